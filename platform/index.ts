@@ -1,0 +1,319 @@
+import { chromiumPlatform } from './chromium/index';
+
+/**
+ * What the main process may ask of the computer and its windows, in Orbelo's own terms.
+ * Nothing outside `platform/` knows which browser or window system stands behind it.
+ * What this computer can't do answers an honest "no", never a pretended "yes".
+ */
+export interface Platform {
+  readonly app: App;
+  readonly windows: Windows;
+  readonly requests: Requests;
+  readonly addresses: Addresses;
+  readonly menu: Menu;
+  readonly dialogs: Dialogs;
+  readonly notifications: Notifications;
+  readonly shortcuts: Shortcuts;
+  readonly secureStorage: SecureStorage;
+  readonly system: System;
+  readonly screens: Screens;
+  readonly privacy: Privacy;
+  /** Starts a script that lies beside the main script as a process of its own, which ends with this one. */
+  startHelperProcess(scriptPath: string, serviceName: string): HelperProcess;
+}
+
+export const platform: Platform = chromiumPlatform;
+
+// ---- The application
+
+export interface App {
+  /** Decides the user data folder too, so it is set before anything reads that folder. */
+  setName(name: string): void;
+  readonly name: string;
+  readonly version: string;
+  readonly isPackaged: boolean;
+  /** The arguments after the program's own name. */
+  readonly args: readonly string[];
+  /** `<per-user application data>/<name>`; unpackaged builds take ORBELO_USER_DATA instead when it is set. */
+  userDataPath(): string;
+  /** The folder that holds the program itself. */
+  appPath(): string;
+  /** Helper programs and models that ship with the program. */
+  resourcesPath(): string;
+  tempPath(): string;
+  locale(): string;
+  /** The system's preferred languages, best first; empty when the system doesn't say. */
+  preferredLanguages(): string[];
+  versions(): { shell: string; browserEngine: string; runtime: string };
+  /** False when another start of this program already runs; that one then hears 'second-instance'. */
+  requestSingleInstanceLock(): boolean;
+  registerAsHandlerOf(scheme: string): boolean;
+  setDockIcon(pngPath: string): void;
+  /** Runs the 'before-quit' listeners in the order they were added, closes the windows, then 'will-quit'. */
+  quit(): void;
+  relaunch(): void;
+  on<E extends keyof AppEvents>(event: E, listener: (...args: AppEvents[E]) => void): () => void;
+}
+
+export interface AppEvents {
+  ready: [];
+  activate: [];
+  'window-all-closed': [];
+  'before-quit': [];
+  'will-quit': [];
+  'second-instance': [args: string[], workingFolder: string];
+  'open-url': [url: string];
+  'open-file': [path: string];
+}
+
+// ---- Windows
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowOptions {
+  /** The page's query, which picks the window's role: `{}`, `{capture: '1'}`, `{hud: '1'}` and so on. */
+  query: Record<string, string>;
+  width: number;
+  height: number;
+  x?: number;
+  y?: number;
+  minWidth?: number;
+  minHeight?: number;
+  /** False keeps the window invisible until `show()`; `hidden` keeps it invisible for good. */
+  show?: boolean;
+  hidden?: boolean;
+  backgroundColor?: string;
+  title?: string;
+  frame?: boolean;
+  transparent?: boolean;
+  resizable?: boolean;
+  movable?: boolean;
+  focusable?: boolean;
+  alwaysOnTop?: boolean;
+  skipTaskbar?: boolean;
+  visibleOnAllWorkspaces?: boolean;
+  /** Mouse events pass through to what lies beneath. */
+  clickThrough?: boolean;
+}
+
+export interface Windows {
+  /** Every window loads Orbelo's one page; the query tells it which role to play. */
+  open(options: WindowOptions): AppWindow;
+  /** Windows that aren't destroyed, oldest first. */
+  all(): AppWindow[];
+  focused(): AppWindow | null;
+}
+
+export interface AppWindow {
+  readonly id: number;
+  readonly query: Readonly<Record<string, string>>;
+  show(options?: { activate?: boolean }): void;
+  hide(): void;
+  focus(): void;
+  restore(): void;
+  isMinimized(): boolean;
+  isDestroyed(): boolean;
+  close(): void;
+  setBounds(bounds: Partial<Bounds>): void;
+  bounds(): Promise<Bounds>;
+  setZoom(factor: number): void;
+  zoom(): number;
+  reload(): void;
+  openDeveloperTools(): void;
+  /** The id under which this window appears among `screens.sources()`; null when the system doesn't tell. */
+  captureSourceId(): Promise<string | null>;
+  /** Sends one event to this window only. */
+  send(wireName: string, value: unknown): void;
+  on<E extends keyof WindowEvents>(
+    event: E,
+    listener: (...args: WindowEvents[E]) => void,
+  ): () => void;
+}
+
+export interface WindowEvents {
+  'ready-to-show': [];
+  console: [message: { level: string; text: string; source: string; line: number }];
+  'load-failed': [failure: { code: number; description: string; url: string }];
+  /** The page asked for a window or a page of someone else's; the layer has refused it. */
+  'foreign-address': [url: string];
+  focus: [];
+  blur: [];
+  closed: [];
+}
+
+// ---- Requests from the windows, and the files they show
+
+export interface Requests {
+  /** Serves requests from the top frame of Orbelo's own page only. Byte buffers arrive as ArrayBuffer. */
+  handle(wireName: string, answer: (value: unknown, from: AppWindow) => unknown): void;
+  removeHandler(wireName: string): void;
+}
+
+export interface AddressRequest {
+  /** The decoded-once URL path after the host, still percent-encoded, without the leading slash. */
+  path: string;
+  method: string;
+  headers: Record<string, string>;
+}
+
+export interface AddressResponse {
+  status: number;
+  headers: Record<string, string>;
+  body: Buffer | string | NodeJS.ReadableStream;
+}
+
+export interface Addresses {
+  /** Serves `https://<name>.invalid/…` to the windows; see `shared/mediaUrl.ts`. */
+  serve(name: string, respond: (request: AddressRequest) => Promise<AddressResponse>): void;
+  /** Sets the Referer header on the windows' HTTPS requests to one host. */
+  setReferer(host: string, referer: string): void;
+}
+
+// ---- Menus, dialogs, notifications
+
+export type MenuRole =
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'pasteAndMatchStyle'
+  | 'selectAll'
+  | 'reload'
+  | 'forceReload'
+  | 'toggleDevTools'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'togglefullscreen'
+  | 'minimize'
+  | 'zoom'
+  | 'close'
+  | 'quit'
+  | 'help'
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
+  | 'front';
+
+export interface MenuItem {
+  type?: 'normal' | 'separator';
+  label?: string;
+  role?: MenuRole;
+  enabled?: boolean;
+  /** Such as "CmdOrCtrl+Shift+R". */
+  accelerator?: string;
+  submenu?: MenuItem[];
+  click?: () => void;
+}
+
+export interface Menu {
+  /** Replaces the whole application menu. */
+  set(items: MenuItem[]): void;
+}
+
+export interface MessageBox {
+  kind: 'information' | 'question';
+  title?: string;
+  message: string;
+  detail?: string;
+  /** A PNG file shown beside the text. */
+  iconPath?: string;
+  buttons: string[];
+  defaultIndex?: number;
+  cancelIndex?: number;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface Dialogs {
+  /** Answers the index of the chosen button. Works without any window too. */
+  message(box: MessageBox, parent?: AppWindow | null): Promise<number>;
+  open(
+    options: { title?: string; kind: 'file' | 'folder' | 'file-or-folder'; filters?: FileFilter[] },
+    parent?: AppWindow | null,
+  ): Promise<string | null>;
+  save(
+    options: { title?: string; defaultName: string; filters?: FileFilter[] },
+    parent?: AppWindow | null,
+  ): Promise<string | null>;
+}
+
+export interface Notifications {
+  isSupported(): boolean;
+  show(notification: { title: string; body: string }, onClick?: () => void): void;
+}
+
+export interface Shortcuts {
+  /** False when the system or another program holds it; throws when the text names no key. */
+  register(accelerator: string, onPress: () => void): Promise<boolean>;
+  unregister(accelerator: string): void;
+}
+
+// ---- Secrets, the operating system, screens
+
+export interface SecureStorage {
+  /** Asked each time: a keyring can be locked. False means that secrets must be refused. */
+  isAvailable(): boolean;
+  encrypt(text: string): Buffer;
+  decrypt(bytes: Buffer): string;
+}
+
+export interface System {
+  /** Hands an http, https or mailto address to the system's program; refuses any other. */
+  openAddress(url: string): Promise<void>;
+  /** Opens a file or folder with its default program. */
+  openPath(path: string): Promise<void>;
+  /** Shows a file in the file manager. */
+  revealPath(path: string): Promise<void>;
+  moveToTrash(path: string): Promise<void>;
+  copyText(text: string): Promise<void>;
+}
+
+export interface Display {
+  id: string;
+  bounds: Bounds;
+  workArea: Bounds;
+  scaleFactor: number;
+}
+
+export interface CaptureSource {
+  /** "screen:<displayId>:0" or "window:<windowId>:0". */
+  id: string;
+  name: string;
+  /** At most 640 × 360, as a PNG data URL. */
+  thumbnail: string;
+}
+
+export interface Screens {
+  displays(): Promise<Display[]>;
+  displayNearestPointer(): Promise<Display>;
+  sources(kinds: ('screen' | 'window')[]): Promise<CaptureSource[]>;
+}
+
+export type PrivacyStatus = 'granted' | 'denied' | 'not-determined' | 'restricted' | 'unsupported';
+
+/** Questions that only macOS answers; everywhere else they are 'unsupported'. */
+export interface Privacy {
+  mediaAccess(kind: 'microphone' | 'screen'): PrivacyStatus;
+  requestMicrophone(): Promise<boolean>;
+  accessibility(prompt: boolean): PrivacyStatus;
+  openSettings(pane: 'microphone' | 'screen' | 'accessibility'): Promise<void>;
+}
+
+export interface HelperProcess {
+  /** Messages are plain JSON values and arrive in order. */
+  postMessage(message: unknown): void;
+  kill(): void;
+  on(event: 'message', listener: (message: unknown) => void): void;
+  on(event: 'exit', listener: (code: number | null) => void): void;
+}

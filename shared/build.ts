@@ -1,0 +1,36 @@
+/**
+ * What is fixed when the program is built. An address that nobody runs a service at is a reserved
+ * `.invalid` host, and counts as unreachable.
+ */
+declare const __ORBELO_EDITION__: string;
+declare const __ORBELO_VERSION__: string;
+declare const __ORBELO_BUILD_DATE__: string;
+
+export const BUILD = {
+  edition: __ORBELO_EDITION__,
+  version: __ORBELO_VERSION__,
+  buildDate: __ORBELO_BUILD_DATE__,
+  website: 'https://www.orbelo.invalid',
+  services: {
+    ai: 'https://ai.orbelo.invalid',
+    account: 'https://account.orbelo.invalid',
+    media: 'https://media.orbelo.invalid',
+    share: 'https://share.orbelo.invalid',
+    social: 'https://social.orbelo.invalid',
+    sync: 'https://sync.orbelo.invalid',
+    updateFeed: 'https://updates.orbelo.invalid',
+  },
+  /** Speech-model files are taken from here. */
+  modelHub: 'https://models.orbelo.invalid',
+  /** The maker's public key (PEM) that update downloads are checked with; empty refuses every update. */
+  updatePublicKey: '',
+} as const;
+
+/** True for an address that stands for a service nobody runs. */
+export function isUnreachableAddress(url: string): boolean {
+  try {
+    return new URL(url).hostname.endsWith('.invalid');
+  } catch {
+    return true;
+  }
+}

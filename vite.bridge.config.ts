@@ -1,0 +1,18 @@
+import { defineConfig } from 'vite';
+import { buildConstants } from './scripts/buildConstants';
+
+/** The script that stands in every window before its page: one classic file without imports. */
+export default defineConfig({
+  define: buildConstants(),
+  build: {
+    outDir: 'dist/bridge',
+    emptyOutDir: true,
+    target: 'chrome130',
+    lib: {
+      entry: 'bridge/index.ts',
+      formats: ['iife'],
+      name: 'orbeloBridge',
+      fileName: () => 'bridge.js',
+    },
+  },
+});

@@ -1,0 +1,18 @@
+import { defineConfig } from 'vite';
+import { buildConstants } from './scripts/buildConstants';
+
+/** The main process and the AI worker, with npm packages left where they are installed. */
+export default defineConfig({
+  define: buildConstants(),
+  build: {
+    ssr: true,
+    outDir: 'dist/main',
+    emptyOutDir: true,
+    target: 'node20',
+    sourcemap: true,
+    rollupOptions: {
+      input: { index: 'main/index.ts', 'worker-ai': 'main/worker-ai/index.ts' },
+      output: { entryFileNames: '[name].js' },
+    },
+  },
+});

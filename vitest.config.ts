@@ -1,0 +1,29 @@
+import { defineConfig } from 'vitest/config';
+import { buildConstants } from './scripts/buildConstants';
+
+export default defineConfig({
+  define: buildConstants(),
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'modules',
+          include: ['{shared,platform,main,bridge,renderer,scripts}/**/*.test.{ts,tsx}'],
+          setupFiles: ['test/userDataFolder.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'windows',
+          include: ['test/**/*.test.ts'],
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
+          fileParallelism: true,
+          maxWorkers: 4,
+        },
+      },
+    ],
+  },
+});
