@@ -1,0 +1,103 @@
+import type { Space } from '../../shared/session';
+import { newRunId } from './runId';
+
+/** The `error` of a run that ended because nothing was said in the recording. */
+export const EMPTY_TRANSCRIPT_MARKER = 'EMPTY_TRANSCRIPT';
+
+const DONE_SHOWN_MS = 2200;
+
+export interface PipelineState {
+  runId: string | null;
+  sessionId: string | null;
+  sessionTitle: string | null;
+  space: Space | null;
+  status: 'idle' | 'running' | 'done' | 'error';
+  total: number;
+  /** The current phase, or the failed one, counted from 0. */
+  index: number;
+  label: string;
+  /** One for each phase; null for a phase that has no name yet. */
+  phaseLabels: (string | null)[];
+  error: string | null;
+}
+
+const IDLE: PipelineState = {
+  runId: null,
+  sessionId: null,
+  sessionTitle: null,
+  space: null,
+  status: 'idle',
+  total: 0,
+  index: 0,
+  label: '',
+  phaseLabels: [],
+  error: null,
+};
+
+const listeners = new Set<(state: PipelineState) => void>();
+let state = IDLE;
+
+/** The one pipeline run this window shows. A new run takes the place of the one shown before. */
+export const pipelineBus = {
+  get: (): PipelineState => state,
+
+  start(
+    sessionId: string,
+    total: number,
+    sessionTitle: string | null = null,
+    phaseLabels?: (string | null)[],
+    space: Space | null = null,
+  ): void {
+    const labels =
+      phaseLabels?.length === total ? [...phaseLabels] : new Array<null>(total).fill(null);
+    change({
+      runId: newRunId(),
+      sessionId,
+      sessionTitle,
+      space,
+      status: 'running',
+      total,
+      index: 0,
+      label: labels[0] ?? '',
+      phaseLabels: labels,
+      error: null,
+    });
+  },
+
+  step(index: number, label: string): void {
+    const labels = [...state.phaseLabels];
+    while (labels.length < index) labels.push(null);
+    labels[index] = label;
+    const total = Math.max(state.total, index + 1);
+    change({ status: 'running', index, label, phaseLabels: labels, total });
+  },
+
+  fail(error: string, atIndex: number = state.index): void {
+    change({ status: 'error', error, index: atIndex });
+  },
+
+  finish(): void {
+    change({ status: 'done' });
+    setTimeout(() => {
+      if (state.status === 'done') change(IDLE);
+    }, DONE_SHOWN_MS);
+  },
+
+  /** For a run that the user stopped, which is neither done nor failed. */
+  reset(): void {
+    change(IDLE);
+  },
+
+  subscribe(listener: (state: PipelineState) => void): () => void {
+    listeners.add(listener);
+    listener(state);
+    return () => {
+      listeners.delete(listener);
+    };
+  },
+};
+
+function change(changed: Partial<PipelineState>): void {
+  state = { ...state, ...changed };
+  for (const listener of listeners) listener(state);
+}
