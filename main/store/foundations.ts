@@ -1,0 +1,251 @@
+import { readFile, stat } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
+import type { ZodType } from 'zod';
+import { platform } from '../../platform';
+import { sessionFiles } from '../../shared/sessionFiles';
+import { atomicWriteFile, copyAside, isMissing } from '../core/files';
+
+// ---- Ids and paths
+
+export const SESSION_ID_RE = /^[\w-]{1,64}$/;
+
+/** Comes before every path that is built from a session id, since ids arrive from the windows. */
+export function assertSessionId(sessionId: string): void {
+  if (!SESSION_ID_RE.test(sessionId)) throw new Error('invalid sessionId');
+}
+
+export function userDataFile(...names: string[]): string {
+  return join(platform.app.userDataPath(), ...names);
+}
+
+export function sessionsRoot(): string {
+  return userDataFile('sessions');
+}
+
+export function sessionDir(sessionId: string): string {
+  assertSessionId(sessionId);
+  return join(sessionsRoot(), sessionId);
+}
+
+/** "t4" after "t0", "t3" and a foreign "x9". */
+export function nextId(prefix: string, ids: Iterable<string>): string {
+  return `${prefix}${largestNumber(prefix, ids) + 1}`;
+}
+
+/** -1 when no id is the prefix and digits only. */
+export function largestNumber(prefix: string, ids: Iterable<string>): number {
+  let largest = -1;
+  for (const id of ids) {
+    const digits = id.startsWith(prefix) ? id.slice(prefix.length) : '';
+    if (/^\d+$/.test(digits)) largest = Math.max(largest, Number(digits));
+  }
+  return largest;
+}
+
+export function now(): string {
+  return new Date().toISOString();
+}
+
+/** At most `length` UTF-16 code units, without half a surrogate pair at the end. */
+export function cut(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const last = text.charCodeAt(length - 1);
+  return text.slice(0, last >= 0xd800 && last <= 0xdbff ? length - 1 : length);
+}
+
+// ---- Reading and changing a JSON file
+
+export type JsonRead<T> =
+  | { state: 'ok'; value: T }
+  | { state: 'missing'; reason: string }
+  | { state: 'invalid'; reason: string };
+
+/** Errors other than a missing or an invalid file are raised. */
+export async function readJson<T>(path: string, schema: ZodType<T>): Promise<JsonRead<T>> {
+  let text: string;
+  try {
+    text = await readFile(path, 'utf8');
+  } catch (error) {
+    if (isMissing(error)) return { state: 'missing', reason: messageOf(error) };
+    throw error;
+  }
+  try {
+    return { state: 'ok', value: parseJson(basename(path), schema, text) };
+  } catch (error) {
+    return { state: 'invalid', reason: messageOf(error) };
+  }
+}
+
+/** Words its errors as `parseSessionFile` does. */
+export function parseJson<T>(file: string, schema: ZodType<T>, text: string): T {
+  let raw: unknown;
+  try {
+    raw = JSON.parse(text);
+  } catch (error) {
+    throw new Error(`${file}: invalid JSON — ${messageOf(error)}`);
+  }
+  const checked = schema.safeParse(raw);
+  if (checked.success) return checked.data;
+  throw new Error(`${file}: schema mismatch — ${checked.error.issues.length} issue(s)`);
+}
+
+const turns = new Map<string, Promise<unknown>>();
+
+/**
+ * Runs the task after every earlier one for the same path has settled. Every writer of a workspace
+ * or session file takes its turn here, or one change would undo another. A task must not call
+ * `inTurn` for its own path: it would wait for itself.
+ */
+export function inTurn<T>(path: string, task: () => T | Promise<T>): Promise<T> {
+  const key = resolve(path);
+  const result = (turns.get(key) ?? Promise.resolve()).then(task);
+  const settled = result.then(ignore, ignore).then(() => {
+    if (turns.get(key) === settled) turns.delete(key);
+  });
+  turns.set(key, settled);
+  return result;
+}
+
+type Change<T> = (value: T) => T | undefined | Promise<T | undefined>;
+type Fallback<T> = (state: 'missing' | 'invalid', reason: string) => T | Promise<T>;
+
+/**
+ * Reads a JSON file, changes it and writes it back, in turn for the path. `fallback` stands in for a
+ * missing or invalid file, or raises. When `change` returns undefined nothing is written.
+ * Answers what the file holds afterwards.
+ */
+export function changeJson<T>(
+  path: string,
+  schema: ZodType<T>,
+  fallback: Fallback<T>,
+  change: Change<T>,
+): Promise<T> {
+  return inTurn(path, async () => {
+    const read = await readJson(path, schema);
+    const value = read.state === 'ok' ? read.value : await fallback(read.state, read.reason);
+    const changed = await change(value);
+    if (changed === undefined) return value;
+    const checked = checkBeforeWriting(basename(path), schema, changed);
+    // A damaged file, or one of a newer version, holds everything its owner had.
+    if (read.state === 'invalid') await copyAside(path);
+    await atomicWriteFile(path, JSON.stringify(checked, null, 2));
+    return checked;
+  });
+}
+
+/** A fallback for files that a change needs to find: a missing or invalid one fails and stays. */
+export function mustExist(state: 'missing' | 'invalid', reason: string): never {
+  throw Object.assign(new Error(reason), state === 'missing' ? { code: 'ENOENT' } : {});
+}
+
+/** A fallback for lists in a session folder: only "missing" counts as empty. */
+export function emptyWhenMissing<T>(empty: () => T): Fallback<T> {
+  return (state, reason) => (state === 'missing' ? empty() : mustExist(state, reason));
+}
+
+function checkBeforeWriting<T>(file: string, schema: ZodType<T>, value: T): T {
+  const checked = schema.safeParse(value);
+  if (checked.success) return checked.data;
+  const { issues } = checked.error;
+  if (file in sessionFiles) {
+    throw new Error(`${file}: refusing to write invalid value — ${issues.length} issue(s)`);
+  }
+  throw new Error(`${file}: ${issues.map((issue) => issue.message).join('; ')}`);
+}
+
+// ---- Sharing work
+
+const runs = new Map<string, { running: Promise<unknown>; next?: Promise<unknown> }>();
+
+/**
+ * Runs the task at once when none runs for the key. Calls that come during a run share one further
+ * run after it, so every answer is newer than its call and a burst costs two runs.
+ */
+export function joinNext<T>(key: string, task: () => Promise<T>): Promise<T> {
+  const run = runs.get(key);
+  if (!run) return startRun(key, task);
+  run.next ??= run.running.then(ignore, ignore).then(() => startRun(key, task));
+  return run.next as Promise<T>;
+}
+
+function startRun<T>(key: string, task: () => Promise<T>): Promise<T> {
+  const running = task();
+  const run: { running: Promise<unknown>; next?: Promise<unknown> } = { running };
+  runs.set(key, run);
+  running.then(ignore, ignore).then(() => {
+    if (runs.get(key) === run && !run.next) runs.delete(key);
+  });
+  return running;
+}
+
+interface Kept {
+  mtimeMs: number;
+  size: number;
+  ino: number;
+  value: unknown;
+}
+const kept = new Map<string, Kept>();
+
+/**
+ * The parsed text of a file, used again while the file stays the same. `parse` belongs to the path:
+ * two callers of one path must parse alike. Nobody changes the value, since all share it.
+ */
+export async function readKept<T>(path: string, parse: (text: string) => T): Promise<T> {
+  try {
+    // Looked at before reading: a file replaced in between is then read again next time.
+    const { mtimeMs, size, ino } = await stat(path);
+    const known = kept.get(path);
+    if (known && known.mtimeMs === mtimeMs && known.size === size && known.ino === ino) {
+      return known.value as T;
+    }
+    const value = parse(await readFile(path, 'utf8'));
+    kept.set(path, { mtimeMs, size, ino, value });
+    return value;
+  } catch (error) {
+    kept.delete(path);
+    throw error;
+  }
+}
+
+/** Results in the order of the items, with at most `atMost` of them under way. */
+export async function mapInParallel<T, R>(
+  items: readonly T[],
+  atMost: number,
+  work: (item: T) => Promise<R>,
+): Promise<R[]> {
+  const results = new Array<R>(items.length);
+  let next = 0;
+  const worker = async () => {
+    while (next < items.length) {
+      const index = next++;
+      results[index] = await work(items[index]!);
+    }
+  };
+  await Promise.all(Array.from({ length: Math.min(atMost, items.length) }, worker));
+  return results;
+}
+
+/**
+ * For long loops on the event loop: awaited once a round, it lets other requests through whenever
+ * the loop has held them up for `sliceMs`.
+ */
+export function pacer(sliceMs = 8): () => Promise<void> | undefined {
+  let since = performance.now();
+  return () => {
+    if (performance.now() - since < sliceMs) return undefined;
+    return new Promise((resume) => {
+      setImmediate(() => {
+        since = performance.now();
+        resume();
+      });
+    });
+  };
+}
+
+// ---- Errors
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function ignore(): void {}
