@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { Session } from '../../shared/session';
-import { changeJson, sessionDir } from '../store/foundations';
+import { changeJson, mustExist, sessionDir } from '../store/foundations';
 import { buildTimeline } from '../store/timeline';
 
 /** The microphone ("You") and the system's sound ("Others"); each has a folder of its name. */
@@ -18,20 +18,14 @@ export function newSessionId(now = new Date()): string {
 }
 
 /**
- * Every change of an existing session record goes through here, so that none is lost.
- * The change may alter the record it is given, or return a new one.
+ * Every change of an existing session record goes through here, so that none is lost. A missing or
+ * invalid record fails and stays as it is. Answers the new record.
  */
 export function updateSessionRecord(
   sessionId: string,
-  // biome-ignore lint/suspicious/noConfusingVoidType: a change that alters its argument returns nothing
-  change: (session: Session) => Session | void,
+  change: (session: Session) => Session | undefined,
 ): Promise<Session> {
-  const path = join(sessionDir(sessionId), 'session.json');
-  return changeJson(path, Session, refuse, (session) => change(session) ?? session);
-}
-
-function refuse(state: 'missing' | 'invalid', reason?: string): never {
-  throw new Error(reason ?? `session.json: ${state}`);
+  return changeJson(join(sessionDir(sessionId), 'session.json'), Session, mustExist, change);
 }
 
 /** Doesn't wait: the timeline is derived, and is built again whenever it is missing. */
