@@ -1,0 +1,40 @@
+import { Slot } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from './cn';
+
+export type ButtonVariant =
+  'default' | 'primary' | 'secondary' | 'neutral' | 'outline' | 'ghost' | 'danger';
+export type ButtonSize = 'default' | 'sm' | 'xs' | 'icon-sm' | 'icon-xs';
+
+interface ButtonLook {
+  variant?: ButtonVariant;
+  size?: ButtonSize;
+  className?: string;
+}
+
+/** The classes of a button, for an element that only has to look like one. */
+export function buttonVariants({
+  variant = 'default',
+  size = 'default',
+  className,
+}: ButtonLook = {}) {
+  return cn('button', `button-${variant}`, size !== 'default' && `button-${size}`, className);
+}
+
+/** With `asChild` its one child becomes the button, for instance a link. */
+export function Button({
+  variant = 'default',
+  size = 'default',
+  asChild = false,
+  className,
+  ...props
+}: ButtonLook & { asChild?: boolean } & ComponentProps<'button'>) {
+  const look = {
+    'data-slot': 'button',
+    'data-variant': variant,
+    'data-size': size,
+    className: buttonVariants({ variant, size, className }),
+  };
+  if (asChild) return <Slot.Root {...look} {...props} />;
+  return <button type="button" {...look} {...props} />;
+}

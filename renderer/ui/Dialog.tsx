@@ -1,0 +1,77 @@
+import { Dialog as Primitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from './Button';
+import { Icon } from './Icon';
+
+/**
+ * A modal dialog whose open state belongs to the caller. Escape, a press outside and the close control
+ * only ask: `onOpenChange(false)`. A busy caller keeps it open by not listening.
+ */
+export function Dialog(
+  props: ComponentProps<typeof Primitive.Root> & {
+    open: boolean;
+    onOpenChange: (open: boolean) => void;
+  },
+) {
+  return <Primitive.Root {...props} />;
+}
+
+/** Holds a `DialogTitle` (visually hidden if need be), which gives the dialog its name. */
+export function DialogContent({
+  showCloseButton = true,
+  children,
+  ...props
+}: ComponentProps<typeof Primitive.Content> & { showCloseButton?: boolean }) {
+  const { t } = useTranslation();
+  return (
+    <Primitive.Portal>
+      <Primitive.Overlay className="dialog-overlay">
+        <Primitive.Content data-slot="dialog-content" {...props}>
+          {children}
+          {showCloseButton && (
+            <Primitive.Close asChild>
+              <Button
+                variant="ghost"
+                size="icon-sm"
+                className="dialog-close"
+                aria-label={t('common.close')}
+              >
+                <Icon name="x" />
+              </Button>
+            </Primitive.Close>
+          )}
+        </Primitive.Content>
+      </Primitive.Overlay>
+    </Primitive.Portal>
+  );
+}
+
+export function DialogHeader(props: ComponentProps<'div'>) {
+  return <div data-slot="dialog-header" {...props} />;
+}
+
+export function DialogTitle(props: ComponentProps<typeof Primitive.Title>) {
+  return <Primitive.Title data-slot="dialog-title" {...props} />;
+}
+
+export function DialogDescription(props: ComponentProps<typeof Primitive.Description>) {
+  return <Primitive.Description data-slot="dialog-description" {...props} />;
+}
+
+export function DialogFooter({
+  showCloseButton = false,
+  children,
+  ...props
+}: ComponentProps<'div'> & { showCloseButton?: boolean }) {
+  return (
+    <div data-slot="dialog-footer" {...props}>
+      {children}
+      {showCloseButton && (
+        <Primitive.Close asChild>
+          <Button variant="outline">Close</Button>
+        </Primitive.Close>
+      )}
+    </div>
+  );
+}

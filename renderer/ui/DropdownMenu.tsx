@@ -1,0 +1,58 @@
+import { DropdownMenu as Primitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+
+export function DropdownMenu(props: ComponentProps<typeof Primitive.Root>) {
+  return <Primitive.Root data-slot="dropdown-menu" {...props} />;
+}
+
+export function DropdownMenuTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
+  return <Primitive.Trigger data-slot="dropdown-menu-trigger" {...props} />;
+}
+
+export function DropdownMenuContent({
+  sideOffset = 4,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="dropdown-menu-content"
+        sideOffset={sideOffset}
+        collisionPadding={8}
+        {...props}
+      />
+    </Primitive.Portal>
+  );
+}
+
+/** `inset` lines its text up with the items that carry an icon. */
+export function DropdownMenuItem({
+  inset,
+  variant = 'default',
+  ...props
+}: ComponentProps<typeof Primitive.Item> & {
+  inset?: boolean;
+  variant?: 'default' | 'destructive';
+}) {
+  return (
+    <Primitive.Item
+      data-slot="dropdown-menu-item"
+      data-inset={inset || undefined}
+      data-variant={variant}
+      {...props}
+    />
+  );
+}
+
+export function DropdownMenuLabel({
+  inset,
+  ...props
+}: ComponentProps<typeof Primitive.Label> & { inset?: boolean }) {
+  return (
+    <Primitive.Label data-slot="dropdown-menu-label" data-inset={inset || undefined} {...props} />
+  );
+}
+
+export function DropdownMenuSeparator(props: ComponentProps<typeof Primitive.Separator>) {
+  return <Primitive.Separator data-slot="dropdown-menu-separator" {...props} />;
+}

@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import { Icon } from './Icon';
+
+/** An error, where it happened. What to do about it stands beside or below it. */
+export function ErrorLine({ children }: { children: ReactNode }) {
+  return (
+    <p className="error-line" role="alert">
+      <Icon name="alert" />
+      <span>{children}</span>
+    </p>
+  );
+}
+
+/** An empty list: one sentence, and the button that fills the list. */
+export function Empty({ text, children }: { text: string; children?: ReactNode }) {
+  return (
+    <div className="empty">
+      <p>
+        <span className="sentence">{text}</span>
+      </p>
+      {children && <div className="empty-action">{children}</div>}
+    </div>
+  );
+}
+
+/** `part` runs from 0 to 1. */
+export function Progress({ part, label }: { part: number; label: string }) {
+  const percent = Math.round(Math.min(1, Math.max(0, part)) * 100);
+  return (
+    <div
+      className="progress"
+      role="progressbar"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={percent}
+    >
+      <span style={{ width: `${percent}%` }} />
+    </div>
+  );
+}
