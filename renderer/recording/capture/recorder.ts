@@ -1,0 +1,132 @@
+import { invoke } from '../../bridge';
+import { recordedMs, sourceRectangle } from './frames';
+import { log, sendEvent } from './reports';
+import type { CaptureRun } from './types';
+
+const VIDEO_TYPES = [
+  'video/webm;codecs=vp9',
+  'video/webm;codecs=vp8',
+  'video/webm;codecs=h264',
+  'video/webm',
+];
+
+/** A player can only jump to a key frame. */
+const KEY_FRAME_EVERY_MS = 5000;
+const CROP_FRAME_RATE = 30;
+
+/** Records the run's source into a segment of its own, when the run has video and a stream. */
+export function startRecorder(run: CaptureRun): void {
+  const { sessionId, video, crop } = run.settings;
+  if (!video.enabled || !run.stream) return;
+  const mimeType = pickVideoMime();
+  let recorder: MediaRecorder;
+  try {
+    const stream = (crop && cropStream(run, crop)) || run.stream;
+    // Not in the DOM types yet.
+    const keyFrames = { videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS };
+    recorder = new MediaRecorder(stream, { mimeType, ...keyFrames });
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    sendEvent({ kind: 'error', sessionId, message: `media recorder failed: ${reason}` });
+    return;
+  }
+  run.recorder = recorder;
+  // A stopped recorder still delivers, when the run may be at another segment already.
+  const { seg } = run;
+  const send = chunkSender(sessionId, seg);
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    if (data.size === 0) return;
+    run.counts.chunks += 1;
+    run.counts.chunkBytes += data.size;
+    run.lastChunkMs = Date.now();
+    send(data);
+  });
+  recorder.addEventListener('error', (event) => {
+    const { name = '', message = event.type } = (event as ErrorEvent).error ?? {};
+    log(run, `recorder.onerror seg=${seg} ${name} ${message}`);
+  });
+  recorder.addEventListener('stop', () => {
+    send(new Blob(), true);
+    log(run, `recorder.onstop seg=${seg} chunks=${run.counts.chunks}`);
+  });
+  console.log(
+    `[capture] video recording started: seg ${seg}, ${mimeType}, ${video.timesliceMs}ms slices`,
+  );
+  log(run, `recorder.start seg=${seg} mime=${mimeType} timeslice=${video.timesliceMs}ms`);
+  sendEvent({
+    kind: 'videoSegment',
+    sessionId,
+    seg,
+    startSec: recordedMs(run) / 1000,
+    sourceName: run.source.name,
+    sourceId: run.source.id,
+    mimeType,
+  });
+  recorder.start(video.timesliceMs);
+}
+
+export function stopRecorder(run: CaptureRun): void {
+  if (run.recorder && run.recorder.state !== 'inactive') run.recorder.stop();
+  run.recorder = null;
+  run.stopCrop?.();
+  run.stopCrop = null;
+}
+
+export function pauseRecorder(run: CaptureRun): void {
+  run.paused = true;
+  if (run.recorder?.state === 'recording') run.recorder.pause();
+}
+
+export function resumeRecorder(run: CaptureRun): void {
+  run.paused = false;
+  if (run.recorder?.state === 'paused') run.recorder.resume();
+}
+
+export function pickVideoMime(): string {
+  return VIDEO_TYPES.find((type) => MediaRecorder.isTypeSupported(type)) ?? 'video/webm';
+}
+
+/** The main process appends in the order of arrival, so a chunk leaves only after the one before. */
+function chunkSender(sessionId: string, seg: number): (data: Blob, last?: boolean) => void {
+  let seq = 0;
+  let sent = Promise.resolve();
+  return (data, last) => {
+    sent = sent
+      .then(async () => {
+        const bytes = await data.arrayBuffer();
+        await invoke('capture:videoChunk', {
+          sessionId,
+          seg,
+          seq: seq++,
+          bytes,
+          ...(last && { last }),
+        });
+      })
+      .catch(() => {});
+  };
+}
+
+/** A stream of the cropped part only, drawn for as long as the recorder runs. */
+function cropStream(
+  run: CaptureRun,
+  crop: NonNullable<CaptureRun['settings']['crop']>,
+): MediaStream | null {
+  const { player } = run;
+  const canvas = document.createElement('canvas');
+  const context = canvas.getContext('2d');
+  if (!context) return null;
+  const draw = () => {
+    if (!player.videoWidth || !player.videoHeight) return;
+    const from = sourceRectangle(crop, player.videoWidth, player.videoHeight);
+    // Video encoders want even sizes.
+    const width = Math.max(2, 2 * Math.round(from.width / 2));
+    const height = Math.max(2, 2 * Math.round(from.height / 2));
+    if (canvas.width !== width || canvas.height !== height)
+      Object.assign(canvas, { width, height });
+    context.drawImage(player, from.x, from.y, from.width, from.height, 0, 0, width, height);
+  };
+  draw();
+  const timer = window.setInterval(draw, 1000 / CROP_FRAME_RATE);
+  run.stopCrop = () => window.clearInterval(timer);
+  return canvas.captureStream(CROP_FRAME_RATE);
+}

@@ -1,0 +1,245 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { type ChunkBuffer, chunkBuffer } from './micChunks';
+import { type MicGraph, openMicGraph } from './micGraph';
+
+export interface MicOption {
+  deviceId: string;
+  label: string;
+}
+
+export interface MicChunk {
+  /** The chunk's number in the session. */
+  index: number;
+  /** A complete WAV file. */
+  wav: ArrayBuffer;
+  durationSec: number;
+}
+
+export interface MicState {
+  recording: boolean;
+  paused: boolean;
+  devices: MicOption[];
+  /** The microphone to open next; null is the system's default. */
+  selectedDeviceId: string | null;
+  chunkCount: number;
+  /** Recorded time since the last start, pauses excluded. */
+  elapsedSec: number;
+  error: string | null;
+}
+
+export interface MicCapture extends MicState {
+  /** True when the microphone records; false leaves the reason in `error`. */
+  start(options?: { deviceId?: string; initialIndex?: number }): Promise<boolean>;
+  /** Settles when every chunk has been handled. */
+  stop(): Promise<void>;
+  pause(): Promise<void>;
+  resume(): Promise<void>;
+  setSelectedDeviceId(deviceId: string | null): void;
+  /** The sinking level for meters. It changes 20 times a second, too often to draw a page for. */
+  peak(): number;
+}
+
+const TICK_MS = 50;
+const TICKS_PER_CLOCK = 5;
+const PEAK_DECAY = 0.7;
+
+/** What only the capture itself needs to know of the open microphone. */
+interface Live {
+  graph: MicGraph;
+  buffer: ChunkBuffer;
+  nextIndex: number;
+  startedMs: number;
+  pausedTotalMs: number;
+  pausedSinceMs: number | null;
+  ticker: number;
+}
+
+/** Records a microphone in chunks of 5 s, each of which goes to `onChunk`. */
+export function useMicCapture({
+  onChunk,
+}: {
+  onChunk: (chunk: MicChunk) => Promise<void>;
+}): MicCapture {
+  const [state, setState] = useState<MicState>({
+    recording: false,
+    paused: false,
+    devices: [],
+    selectedDeviceId: null,
+    chunkCount: 0,
+    elapsedSec: 0,
+    error: null,
+  });
+  const update = useCallback(
+    (changed: Partial<MicState>) => setState((before) => ({ ...before, ...changed })),
+    [],
+  );
+  const handler = useRef(onChunk);
+  handler.current = onChunk;
+  const selected = useRef(state.selectedDeviceId);
+  selected.current = state.selectedDeviceId;
+  const live = useRef<Live | null>(null);
+  const opening = useRef<{ cancelled: boolean } | null>(null);
+  const underWay = useRef(new Set<Promise<void>>());
+  const peak = useRef(0);
+
+  const refreshDevices = useCallback(async () => {
+    try {
+      const devices = await listMicrophones();
+      setState((before) => ({
+        ...before,
+        devices,
+        selectedDeviceId: devices.some(({ deviceId }) => deviceId === before.selectedDeviceId)
+          ? before.selectedDeviceId
+          : (devices[0]?.deviceId ?? null),
+      }));
+    } catch (error) {
+      update({ error: `device listing failed: ${messageOf(error)}` });
+    }
+  }, [update]);
+
+  const flushChunk = useCallback(
+    (from: Live) => {
+      const chunk = from.buffer.take();
+      if (!chunk) return;
+      const index = from.nextIndex++;
+      setState((before) => ({ ...before, chunkCount: before.chunkCount + 1 }));
+      const handled = handler
+        .current({ index, ...chunk })
+        .catch((error) => update({ error: `chunk handler failed: ${messageOf(error)}` }))
+        .finally(() => underWay.current.delete(handled));
+      underWay.current.add(handled);
+    },
+    [update],
+  );
+
+  const stop = useCallback(async () => {
+    if (opening.current) opening.current.cancelled = true;
+    const ended = live.current;
+    live.current = null;
+    if (ended) {
+      window.clearInterval(ended.ticker);
+      ended.graph.release();
+      flushChunk(ended);
+    }
+    await Promise.all(underWay.current);
+    peak.current = 0;
+    update({ recording: false, paused: false });
+  }, [flushChunk, update]);
+
+  const start = useCallback<MicCapture['start']>(
+    async ({ deviceId, initialIndex = 0 } = {}) => {
+      update({ error: null, chunkCount: 0, elapsedSec: 0 });
+      if (deviceId) update({ selectedDeviceId: deviceId });
+      const attempt = { cancelled: false };
+      opening.current = attempt;
+      const onBlock = (samples: Float32Array) => {
+        if (!live.current) return;
+        peak.current = Math.max(peak.current, loudest(samples));
+        if (live.current.buffer.add(samples)) flushChunk(live.current);
+      };
+      try {
+        const graph = await openMicGraph(deviceId ?? selected.current, onBlock);
+        if (attempt.cancelled) {
+          graph.release();
+          return false;
+        }
+        live.current = {
+          graph,
+          buffer: chunkBuffer(graph.rate),
+          nextIndex: initialIndex,
+          startedMs: performance.now(),
+          pausedTotalMs: 0,
+          pausedSinceMs: null,
+          ticker: startTicker(live, peak, (elapsedSec) => update({ elapsedSec })),
+        };
+      } catch (error) {
+        update({ error: `start failed: ${messageOf(error)}` });
+        return false;
+      } finally {
+        if (opening.current === attempt) opening.current = null;
+      }
+      update({ recording: true });
+      // Names are only told once a microphone has been opened.
+      void refreshDevices();
+      return true;
+    },
+    [flushChunk, refreshDevices, update],
+  );
+
+  const pause = useCallback(async () => {
+    if (!live.current || live.current.pausedSinceMs !== null) return;
+    live.current.pausedSinceMs = performance.now();
+    await live.current.graph.suspend();
+    update({ paused: true });
+  }, [update]);
+
+  const resume = useCallback(async () => {
+    const { current } = live;
+    if (!current || current.pausedSinceMs === null) return;
+    current.pausedTotalMs += performance.now() - current.pausedSinceMs;
+    current.pausedSinceMs = null;
+    await current.graph.resume();
+    update({ paused: false });
+  }, [update]);
+
+  useEffect(() => {
+    void refreshDevices();
+    const { mediaDevices } = navigator;
+    const onChange = () => void refreshDevices();
+    // A reload takes the page away without a word to its components.
+    const onLeave = () => void stop();
+    mediaDevices.addEventListener('devicechange', onChange);
+    window.addEventListener('pagehide', onLeave);
+    return () => {
+      mediaDevices.removeEventListener('devicechange', onChange);
+      window.removeEventListener('pagehide', onLeave);
+      void stop();
+    };
+  }, [refreshDevices, stop]);
+
+  return {
+    ...state,
+    start,
+    stop,
+    pause,
+    resume,
+    setSelectedDeviceId: useCallback((deviceId) => update({ selectedDeviceId: deviceId }), [update]),
+    peak: useCallback(() => peak.current, []),
+  };
+}
+
+async function listMicrophones(): Promise<MicOption[]> {
+  const devices = await navigator.mediaDevices.enumerateDevices();
+  return devices
+    .filter(({ kind }) => kind === 'audioinput')
+    .map(({ deviceId, label }) => ({
+      deviceId,
+      label: label || `Mic ${deviceId.slice(0, 6)}`,
+    }));
+}
+
+function startTicker(
+  live: { current: Live | null },
+  peak: { current: number },
+  onClock: (elapsedSec: number) => void,
+): number {
+  let ticks = 0;
+  return window.setInterval(() => {
+    peak.current *= PEAK_DECAY;
+    ticks += 1;
+    if (ticks % TICKS_PER_CLOCK !== 0 || !live.current) return;
+    const { startedMs, pausedTotalMs, pausedSinceMs } = live.current;
+    const until = pausedSinceMs ?? performance.now();
+    onClock((until - startedMs - pausedTotalMs) / 1000);
+  }, TICK_MS);
+}
+
+function loudest(samples: Float32Array): number {
+  let peak = 0;
+  for (const sample of samples) peak = Math.max(peak, Math.abs(sample));
+  return peak;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
