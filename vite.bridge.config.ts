@@ -1,5 +1,5 @@
 import { defineConfig } from 'vite';
-import { buildConstants } from './scripts/buildConstants';
+import { buildConstants } from './scripts/buildConstants.ts';
 
 /** The script that stands in every window before its page: one classic file without imports. */
 export default defineConfig({

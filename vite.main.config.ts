@@ -1,5 +1,5 @@
 import { defineConfig } from 'vite';
-import { buildConstants } from './scripts/buildConstants';
+import { buildConstants } from './scripts/buildConstants.ts';
 
 /** The main process and the AI worker, with npm packages left where they are installed. */
 export default defineConfig({

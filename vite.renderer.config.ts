@@ -1,6 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { buildConstants } from './scripts/buildConstants';
+import { buildConstants } from './scripts/buildConstants.ts';
 
 /** The one page that every window loads. */
 export default defineConfig({

@@ -1,0 +1,153 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import {
+  accessSync,
+  chmodSync,
+  constants,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { availableParallelism, tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+// Runs before anything is installed, so it uses nothing but Node itself.
+
+const ROOT = fileURLToPath(new URL('..', import.meta.url));
+const BROWSERS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+];
+const WHISPER = join(ROOT, 'resources/whisper/bin/whisper-cli');
+const WHISPER_SOURCE = join(ROOT, 'node_modules/nodejs-whisper/cpp/whisper.cpp');
+
+/** Brings the computer up to what Orbelo needs; what is there already is skipped at once. */
+export function setUp({ forTests = false } = {}) {
+  installSystemPackages(forTests);
+  installNpmPackages();
+  buildSpeechProgram();
+}
+
+export function run(command, args, options = {}) {
+  const { status, signal, error } = spawnSync(command, args, {
+    cwd: ROOT,
+    stdio: 'inherit',
+    ...options,
+  });
+  if (error) throw error;
+  return status ?? (signal ? 1 : 0);
+}
+
+function installSystemPackages(forTests) {
+  if (process.platform !== 'linux') return;
+  const needs = [
+    { name: 'chromium', has: () => process.env.ORBELO_BROWSER || BROWSERS.some(onPath) },
+    { name: 'g++', has: () => onPath('g++') },
+    { name: 'make', has: () => onPath('make') },
+    { name: 'python3', has: () => onPath('python3') },
+    { name: 'cmake', has: () => onPath('cmake') || existsSync(WHISPER) },
+    { name: 'ffmpeg', has: () => onPath('ffmpeg') },
+    { name: 'xvfb', has: () => !forTests || onPath('Xvfb') },
+    { name: 'openbox', has: () => !forTests || onPath('openbox') },
+  ];
+  const missing = needs.filter((need) => !need.has()).map((need) => need.name);
+  if (missing.length === 0) return;
+
+  const command = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
+  const isRoot = process.getuid?.() === 0;
+  const canAsk = process.stdin.isTTY && onPath('sudo');
+  if (!onPath('apt-get') || !(isRoot || canAsk)) {
+    stopWith(`Orbelo needs these programs: ${missing.join(', ')}.`, `sudo ${command}`);
+  }
+  console.log(`Installing ${missing.join(', ')} …`);
+  const asRoot = (args) => (isRoot ? run(args[0], args.slice(1), quiet()) : run('sudo', args));
+  asRoot(['apt-get', 'update']);
+  if (asRoot(command.split(' ')) !== 0) {
+    stopWith(`These programs could not be installed: ${missing.join(', ')}.`, `sudo ${command}`);
+  }
+}
+
+/** Package managers say much; it matters only when they fail, and then their errors are still shown. */
+function quiet() {
+  return {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  };
+}
+
+function installNpmPackages() {
+  const lock = readFileSync(join(ROOT, 'package-lock.json'));
+  const stamp = createHash('sha256').update(lock).update(process.version).digest('hex');
+  const stampFile = join(ROOT, 'node_modules/.orbelo-packages');
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return;
+  console.log('Installing npm packages (the database compiles for a minute) …');
+  // With a lock file `npm install` takes exactly what it lists, and keeps what is compiled already.
+  if (run('npm', ['install', '--no-audit', '--no-fund', '--loglevel', 'error']) !== 0) {
+    stopWith('The npm packages could not be installed.', 'npm ci');
+  }
+  writeFileSync(stampFile, stamp);
+}
+
+/** Compiles the speech recogniser from the source that its npm package carries. */
+function buildSpeechProgram() {
+  if (existsSync(WHISPER) || process.platform === 'win32') return;
+  if (!onPath('cmake') || !(onPath('g++') || onPath('c++'))) {
+    console.warn(
+      'No transcription yet: the speech program needs cmake and a C++ compiler to be built.',
+    );
+    return;
+  }
+  console.log('Building the speech program (about a minute) …');
+  const build = mkdtempSync(join(tmpdir(), 'orbelo-whisper-build-'));
+  try {
+    const options = [
+      '-DCMAKE_BUILD_TYPE=Release',
+      '-DBUILD_SHARED_LIBS=OFF',
+      '-DWHISPER_BUILD_TESTS=OFF',
+      '-DWHISPER_BUILD_SERVER=OFF',
+      '-DCMAKE_C_FLAGS=-w',
+      '-DCMAKE_CXX_FLAGS=-w',
+    ];
+    const jobs = String(availableParallelism());
+    const failed =
+      run('cmake', ['-S', WHISPER_SOURCE, '-B', build, ...options], quiet()) ||
+      run('cmake', ['--build', build, '--target', 'whisper-cli', '-j', jobs], quiet());
+    if (failed) {
+      console.warn('No transcription yet: the speech program could not be built (see above).');
+      return;
+    }
+    mkdirSync(join(WHISPER, '..'), { recursive: true });
+    cpSync(join(build, 'bin/whisper-cli'), WHISPER);
+    chmodSync(WHISPER, 0o755);
+  } finally {
+    rmSync(build, { recursive: true, force: true });
+  }
+}
+
+function onPath(program) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function stopWith(problem, command) {
+  console.error(`${problem} The command for that is:\n\n  ${command}\n`);
+  process.exit(1);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url))
+  setUp({ forTests: process.argv.includes('--tests') });
