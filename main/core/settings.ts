@@ -1,0 +1,105 @@
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { platform } from '../../platform';
+import { defaultSettings, Settings } from '../../shared/settings';
+import { copyAside, isMissing } from './files';
+
+/** Never fails: a missing or unusable file gives the defaults. Callers don't change the record. */
+export async function getSettings(): Promise<Settings> {
+  if (current) return current;
+  loading ??= load();
+  return loading;
+}
+
+/**
+ * Changes the settings as the change before left them; nothing is written when `change` returns
+ * nothing. Changes run one at a time, in the order they were asked for.
+ */
+export function updateSettings(
+  change: (settings: Settings) => Settings | undefined,
+): Promise<Settings> {
+  const changed = lastChange.then(async () => {
+    const before = await getSettings();
+    const next = change(before);
+    return next ? write(next) : before;
+  });
+  lastChange = changed.catch(() => {});
+  return changed;
+}
+
+/** Replaces single keys, each whole. A key is removed with `updateSettings`. */
+export function patchSettings(patch: Partial<Settings>): Promise<Settings> {
+  return updateSettings((settings) => ({ ...settings, ...patch }));
+}
+
+export function setSettings(next: Settings): Promise<Settings> {
+  return updateSettings(() => next);
+}
+
+/** The windows never see the stored API key, not even encrypted. */
+export function settingsForWindow(settings: Settings): Settings {
+  if (!settings.llm) return settings;
+  const { openaiApiKeyEncrypted, ...llm } = settings.llm;
+  return { ...settings, llm };
+}
+
+/** Saves a window's whole record with the stored API key, which the record can't hold. */
+export function setSettingsFromWindow(next: Settings): Promise<Settings> {
+  return updateSettings((stored) => {
+    if (!next.llm) return next;
+    const openaiApiKeyEncrypted = stored.llm?.openaiApiKeyEncrypted;
+    return { ...next, llm: { ...next.llm, openaiApiKeyEncrypted } };
+  });
+}
+
+export function settingsPath(): string {
+  return join(platform.app.userDataPath(), 'settings.json');
+}
+
+let current: Settings | null = null;
+let loading: Promise<Settings> | null = null;
+let lastChange: Promise<unknown> = Promise.resolve();
+/** The file holds something that could not be used, which the next write would destroy. */
+let isFileUnusable = false;
+
+async function load(): Promise<Settings> {
+  try {
+    const raw: unknown = JSON.parse(await readFile(settingsPath(), 'utf8'));
+    current = Settings.parse(migrateRawSettings(raw));
+  } catch (error) {
+    isFileUnusable = !isMissing(error);
+    current = defaultSettings();
+  }
+  return current;
+}
+
+async function write(next: Settings): Promise<Settings> {
+  const settings = Settings.parse(next);
+  const path = settingsPath();
+  await mkdir(dirname(path), { recursive: true });
+  if (isFileUnusable) {
+    await copyAside(path);
+    isFileUnusable = false;
+  }
+  await writeFile(`${path}.tmp`, JSON.stringify(settings, null, 2));
+  await rename(`${path}.tmp`, path);
+  current = settings;
+  return settings;
+}
+
+const RETIRED_MODELS: unknown[] = ['medium-q8_0', 'large-v3-turbo-q8_0'];
+
+/** Turns what older versions wrote into today's values. */
+export function migrateRawSettings(raw: unknown): unknown {
+  if (!isRecord(raw)) return raw;
+  const settings = { ...raw };
+  if (RETIRED_MODELS.includes(settings.whisperModel)) settings.whisperModel = 'medium-q5_0';
+  if (isRecord(settings.llm) && settings.llm.provider === 'anthropic') {
+    settings.llm = { ...settings.llm, provider: 'ollama' };
+  }
+  return settings;
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
