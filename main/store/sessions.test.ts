@@ -2,6 +2,7 @@ import { access, readFile, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
+import { type ActiveRecording, setActiveRecording } from '../recording/activeRecording';
 import { sessionsRoot } from './foundations';
 import {
   captureLog,
@@ -98,6 +99,13 @@ test.each<{ scope: DeleteScope; trashed: string[]; bytes: number; joinedAudio: b
     expect(await cache).toBe(joinedAudio);
   },
 );
+
+test('the session being recorded is not deleted, not even a part of it', async () => {
+  setActiveRecording({ sessionId: 'running' } as ActiveRecording);
+  await expect(deleteSession('running', 'video')).rejects.toThrow('this session is being recorded');
+  setActiveRecording(null);
+  expect(trash).not.toHaveBeenCalled();
+});
 
 test('log lines keep their order, and a bad id is ignored', async () => {
   const path = await writeSession('logged');

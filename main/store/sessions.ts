@@ -5,6 +5,7 @@ import type { SessionListItem } from '../../shared/records';
 import { SESSION_THUMBNAIL_FILE, type Session, type Space } from '../../shared/session';
 import { parseSessionFile } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
+import { getActiveRecording } from '../recording/activeRecording';
 import {
   inTurn,
   joinNext,
@@ -94,6 +95,9 @@ const FOLDERS_OF_SCOPE: Record<Exclude<DeleteScope, 'all'>, readonly MediaFolder
 /** Moves a session, or the media of one kind, to the system's trash. Answers the bytes freed. */
 export async function deleteSession(sessionId: string, scope: DeleteScope): Promise<number> {
   const path = sessionDir(sessionId);
+  if (getActiveRecording()?.sessionId === sessionId) {
+    throw new Error('this session is being recorded');
+  }
   if (scope === 'all') {
     const sizes = await Promise.all(
       MEDIA_FOLDERS.map((folder) => measureMedia(path, folder, false)),
