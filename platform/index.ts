@@ -99,6 +99,8 @@ export interface WindowOptions {
   visibleOnAllWorkspaces?: boolean;
   /** Mouse events pass through to what lies beneath. */
   clickThrough?: boolean;
+  /** Only an edge this wide (px) is there; whatever lies inside it stays in sight. */
+  edgeWidth?: number;
 }
 
 export interface Windows {
