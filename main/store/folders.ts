@@ -8,6 +8,7 @@ import {
   assertSessionId,
   changeJson,
   cut,
+  isSameList,
   nextId,
   readJson,
   sessionDir,
@@ -253,10 +254,7 @@ export async function detachSessionFromSpaceMismatchedFolders(
 function changeFolders(change: (folders: Folder[]) => Folder[]): Promise<FoldersFile> {
   return changeJson(foldersPath(), FoldersFile, noFolders, (file) => {
     const folders = change(file.folders);
-    const same =
-      folders.length === file.folders.length &&
-      folders.every((folder, index) => folder === file.folders[index]);
-    return same ? undefined : { ...file, folders };
+    return isSameList(file.folders, folders) ? undefined : { ...file, folders };
   });
 }
 

@@ -133,6 +133,11 @@ export function changeJson<T>(
   });
 }
 
+/** For a `change` that replaces only the records it touches: true means nothing needs writing. */
+export function isSameList<T>(before: readonly T[], after: readonly T[]): boolean {
+  return before.length === after.length && after.every((item, index) => item === before[index]);
+}
+
 /** A fallback for files that a change needs to find: a missing or invalid one fails and stays. */
 export function mustExist(state: 'missing' | 'invalid', reason: string): never {
   throw Object.assign(new Error(reason), state === 'missing' ? { code: 'ENOENT' } : {});
@@ -145,12 +150,23 @@ export function emptyWhenMissing<T>(empty: () => T): Fallback<T> {
 
 function checkBeforeWriting<T>(file: string, schema: ZodType<T>, value: T): T {
   const checked = schema.safeParse(value);
-  if (checked.success) return checked.data;
+  if (checked.success) return dropUndefined(checked.data);
   const { issues } = checked.error;
   if (file in sessionFiles) {
     throw new Error(`${file}: refusing to write invalid value — ${issues.length} issue(s)`);
   }
   throw new Error(`${file}: ${issues.map((issue) => issue.message).join('; ')}`);
+}
+
+/** A key set to undefined is how a change removes a field; the file won't have it, so neither does the answer. */
+function dropUndefined<T>(value: T): T {
+  if (typeof value !== 'object' || value === null) return value;
+  const record = value as Record<string, unknown>;
+  for (const key of Object.keys(record)) {
+    if (record[key] === undefined) delete record[key];
+    else dropUndefined(record[key]);
+  }
+  return value;
 }
 
 // ---- Sharing work

@@ -9,6 +9,7 @@ import {
   cut,
   emptyWhenMissing,
   inTurn,
+  isSameList,
   now,
   readJson,
   sessionDir,
@@ -112,9 +113,7 @@ async function changeNotes(
     emptyWhenMissing(() => ({ schemaVersion: 1 as const, sessionId, notes: [] })),
     (file) => {
       const notes = change(file.notes);
-      const same =
-        notes.length === file.notes.length && notes.every((note, i) => note === file.notes[i]);
-      return same ? undefined : { ...file, notes: bySecond(notes) };
+      return isSameList(file.notes, notes) ? undefined : { ...file, notes: bySecond(notes) };
     },
   );
   return { ok: true };
