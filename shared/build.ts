@@ -26,6 +26,14 @@ export const BUILD = {
   updatePublicKey: '',
 } as const;
 
+/** Who makes the program, as the About box and the settings show it. */
+export const BRAND = {
+  company: 'Orbelo',
+  email: 'hello@orbelo.invalid',
+  website: BUILD.website,
+  copyright: `© ${BUILD.buildDate.slice(0, 4)} Orbelo`,
+} as const;
+
 /** True for an address that stands for a service nobody runs. */
 export function isUnreachableAddress(url: string): boolean {
   try {

@@ -1,0 +1,122 @@
+import { createInstance } from 'i18next';
+import { describe, expect, test } from 'vitest';
+import en from './en.json';
+import nb from './nb.json';
+import { translatorOptions } from './translations';
+
+const KEYS_PER_NAMESPACE = {
+  common: 31,
+  model: 8,
+  lang: 20,
+  kind: 5,
+  menu: 23,
+  dialog: 13,
+  nav: 22,
+  quiz: 46,
+  study: 95,
+  app: 3,
+  cuda: 10,
+  update: 18,
+  settings: 215,
+  setup: 58,
+  people: 27,
+  person: 41,
+  entity: 55,
+  relations: 51,
+  link: 8,
+  editable: 2,
+  recording: 145,
+  hud: 8,
+  overlay: 5,
+  review: 110,
+  dictionary: 18,
+  permissions: 18,
+  sidebar: 40,
+  workspace: 40,
+  search: 17,
+  folder: 95,
+  preview: 11,
+  jobs: 16,
+  chat: 4,
+  thumbnail: 23,
+  pipeline: 37,
+  session: 456,
+  space: 3,
+  studyYoutube: 32,
+  gamification: 161,
+  reminders: 3,
+  videoNotes: 11,
+  lesson: 5,
+  share: 87,
+  lectureSidebar: 4,
+  brand: 2,
+  ai: 4,
+  sample: 41,
+  zoom: 3,
+  legalImport: 6,
+};
+
+type Texts = { [name: string]: string | Texts };
+
+/** Each full key with its text. */
+function textsOf(texts: Texts, prefix = ''): [string, string][] {
+  return Object.entries(texts).flatMap(([name, text]): [string, string][] =>
+    typeof text === 'string' ? [[prefix + name, text]] : textsOf(text, `${prefix}${name}.`),
+  );
+}
+
+const placeholdersOf = (texts: Texts) =>
+  textsOf(texts).map(([key, text]) => [key, [...new Set(text.match(/\{\{\w+\}\}/g))].sort()]);
+
+describe('the catalogs', () => {
+  test('hold the same keys in the same order, each with the same placeholders', () => {
+    expect(placeholdersOf(nb)).toEqual(placeholdersOf(en));
+  });
+
+  test('have every text of every namespace', () => {
+    const counts = Object.entries(en).map(([name, texts]) => [name, textsOf(texts).length]);
+    expect(Object.fromEntries(counts)).toEqual(KEYS_PER_NAMESPACE);
+  });
+
+  test('give counted texts both forms, and no bare one', () => {
+    const texts = new Map(textsOf(en));
+    const bases = [...texts.keys()].flatMap((key) => key.match(/^(.+)_(?:one|other)$/)?.[1] ?? []);
+    expect(new Set(bases).size).toBe(19);
+    for (const base of bases) {
+      expect(texts.has(base), base).toBe(false);
+      expect(texts.get(`${base}_one`), base).toContain('{{count}}');
+      expect(texts.get(`${base}_other`), base).toContain('{{count}}');
+    }
+  });
+});
+
+describe('a translator', () => {
+  const { t } = createInstance(translatorOptions('en'), () => {});
+
+  test.each([
+    { key: 'quiz.progress.attempts', values: { count: 1 }, text: '1 attempt' },
+    { key: 'quiz.progress.attempts', values: { count: 2 }, text: '2 attempts' },
+    { key: 'quiz.progress.attempts', values: { count: 0 }, text: '0 attempts' },
+    { key: 'quiz.progress.attempts_one', values: { count: 5 }, text: '5 attempt' },
+    { key: 'reminders.due', values: { count: 1 }, text: 'You have 1 cards due today.' },
+    {
+      key: 'folder.openNamed',
+      values: { name: '<b> & $t(nav.people) {{name}}' },
+      text: 'Open <b> & $t(nav.people) {{name}}',
+    },
+    { key: 'settings.ai.tipLlama', values: {}, text: '' },
+    { key: 'session.owner.tooltipYou', values: {}, text: 'You · ' },
+    { key: 'nowhere.to: be.found', values: {}, text: 'nowhere.to: be.found' },
+  ])('gives "$text" for $key', ({ key, values, text }) => {
+    expect(t(key, values)).toBe(text);
+  });
+
+  test('takes a text that the chosen language lacks from English', () => {
+    const options = translatorOptions('nb');
+    const { t } = createInstance(
+      { ...options, resources: { ...options.resources, nb: {} } },
+      () => {},
+    );
+    expect(t('common.save')).toBe('Save');
+  });
+});
