@@ -18,7 +18,10 @@ export interface Platform {
   readonly system: System;
   readonly screens: Screens;
   readonly privacy: Privacy;
-  /** Starts a script that lies beside the main script as a process of its own, which ends with this one. */
+  /**
+   * Starts a script that lies beside the main script as a process of its own, which ends with this one.
+   * The script hears its messages with `process.on('message')` and answers with `process.send`.
+   */
   startHelperProcess(scriptPath: string, serviceName: string): HelperProcess;
 }
 
