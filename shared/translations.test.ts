@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { createInstance } from 'i18next';
 import { describe, expect, test } from 'vitest';
 import en from './en.json';
@@ -68,6 +69,12 @@ function textsOf(texts: Texts, prefix = ''): [string, string][] {
 const placeholdersOf = (texts: Texts) =>
   textsOf(texts).map(([key, text]) => [key, [...new Set(text.match(/\{\{\w+\}\}/g))].sort()]);
 
+/** Keys that are written out and have no text of their own to fall back to. */
+function keysIn(code: string): string[] {
+  const lookups = /\bt(?:Main)?\(\s*'([\w-]+(?:\.[\w-]+)+)'(?!,\s*(?:'|\{[^}]*defaultValue))/g;
+  return [...code.matchAll(lookups)].map((match) => match[1]!);
+}
+
 describe('the catalogs', () => {
   test('hold the same keys in the same order, each with the same placeholders', () => {
     expect(placeholdersOf(nb)).toEqual(placeholdersOf(en));
@@ -76,6 +83,17 @@ describe('the catalogs', () => {
   test('have every text of every namespace', () => {
     const counts = Object.entries(en).map(([name, texts]) => [name, textsOf(texts).length]);
     expect(Object.fromEntries(counts)).toEqual(KEYS_PER_NAMESPACE);
+  });
+
+  test('have every text that the code asks for', () => {
+    const known = new Set(textsOf(en).flatMap(([key]) => [key, key.replace(/_(one|other)$/, '')]));
+    const unknown = ['main', 'renderer'].flatMap((folder) =>
+      readdirSync(folder, { recursive: true, encoding: 'utf8' })
+        .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
+        .flatMap((file) => keysIn(readFileSync(`${folder}/${file}`, 'utf8')))
+        .filter((key) => !known.has(key)),
+    );
+    expect(unknown).toEqual([]);
   });
 
   test('give counted texts both forms, and no bare one', () => {
