@@ -67,6 +67,11 @@ export async function getSession(sessionId: string): Promise<SessionListItem> {
   return listItem({ session: await readRecord(path), path });
 }
 
+/** The record alone, which callers don't change. A missing or invalid one is an error. */
+export async function readSession(sessionId: string): Promise<Session> {
+  return readRecord(sessionDir(sessionId));
+}
+
 /** The list without a look at the media folders. */
 export async function listSessionMeta(): Promise<SessionMeta[]> {
   return (await readSessions()).map(({ session: { id, title, tags = [], startedAt, space } }) => ({

@@ -16,7 +16,7 @@ import { atomicWriteFile, isMissing } from '../core/files';
 import { joinNext, sessionDir } from './foundations';
 
 /** Builds `timeline.json` from the session's other files. One that is missing or invalid adds no events. */
-export function buildTimeline(sessionId: string): Promise<Timeline> {
+export async function buildTimeline(sessionId: string): Promise<Timeline> {
   const path = timelinePath(sessionId);
   // The last build that starts also writes last, and a burst of edits costs two.
   return joinNext(path, async () => {
