@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { type MenuItem, platform } from '../../platform';
 import { BRAND, BUILD } from '../../shared/build';
+import type { EventPayload } from '../../shared/events';
 import { emitEvent } from '../core/ipc';
 import { tMain } from './i18n';
 
@@ -102,7 +103,10 @@ function editMenu(): MenuItem {
 }
 
 function sessionMenu(): MenuItem {
-  const item = (action: SessionAction, accelerator?: string): MenuItem => ({
+  const item = (
+    action: EventPayload<'menu:session'>['action'],
+    accelerator?: string,
+  ): MenuItem => ({
     label: tMain(`menu.session.${action}`),
     enabled: sessionOpen,
     accelerator,
@@ -123,9 +127,6 @@ function sessionMenu(): MenuItem {
     ],
   };
 }
-
-type SessionAction =
-  'continue' | 'note' | 'moveToFolder' | 'moveSpace' | 'reveal' | 'retranscribe' | 'delete';
 
 function viewMenu(): MenuItem {
   return {
