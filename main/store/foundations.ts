@@ -258,6 +258,13 @@ export function pacer(sliceMs = 8): () => Promise<void> | undefined {
   };
 }
 
+/** Groups values by key. */
+export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
+  const group = groups.get(key);
+  if (group) group.push(value);
+  else groups.set(key, [value]);
+}
+
 // ---- Errors
 
 export function messageOf(error: unknown): string {
