@@ -203,7 +203,10 @@ export function useMicCapture({
     stop,
     pause,
     resume,
-    setSelectedDeviceId: useCallback((deviceId) => update({ selectedDeviceId: deviceId }), [update]),
+    setSelectedDeviceId: useCallback(
+      (deviceId) => update({ selectedDeviceId: deviceId }),
+      [update],
+    ),
     peak: useCallback(() => peak.current, []),
   };
 }

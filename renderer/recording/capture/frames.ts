@@ -38,7 +38,7 @@ function captureFrame(run: CaptureRun): void {
   }
   run.counts.drawn += 1;
   run.frameIndex = index + 1;
-  const from = sourceRectangle(run.settings.crop, videoWidth, videoHeight);
+  const from = sourceRectangle(run.crop, videoWidth, videoHeight);
   if (from.width < 1 || from.height < 1) return;
 
   const scale = Math.min(1, run.maxWidth / from.width);

@@ -16,12 +16,12 @@ const CROP_FRAME_RATE = 30;
 
 /** Records the run's source into a segment of its own, when the run has video and a stream. */
 export function startRecorder(run: CaptureRun): void {
-  const { sessionId, video, crop } = run.settings;
+  const { sessionId, video } = run.settings;
   if (!video.enabled || !run.stream) return;
   const mimeType = pickVideoMime();
   let recorder: MediaRecorder;
   try {
-    const stream = (crop && cropStream(run, crop)) || run.stream;
+    const stream = (run.crop && cropStream(run, run.crop)) || run.stream;
     // Not in the DOM types yet.
     const keyFrames = { videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS };
     recorder = new MediaRecorder(stream, { mimeType, ...keyFrames });
@@ -107,10 +107,7 @@ function chunkSender(sessionId: string, seg: number): (data: Blob, last?: boolea
 }
 
 /** A stream of the cropped part only, drawn for as long as the recorder runs. */
-function cropStream(
-  run: CaptureRun,
-  crop: NonNullable<CaptureRun['settings']['crop']>,
-): MediaStream | null {
+function cropStream(run: CaptureRun, crop: NonNullable<CaptureRun['crop']>): MediaStream | null {
   const { player } = run;
   const canvas = document.createElement('canvas');
   const context = canvas.getContext('2d');

@@ -50,6 +50,7 @@ export async function switchSource(run: CaptureRun, command: SetSourceCommand): 
   stopRecorder(run);
   releaseStream(run);
   run.source = { id: sourceId, name: sourceName, kind: sourceKind ?? run.source.kind };
+  run.crop = null;
   if (run.settings.video.enabled) run.seg += 1;
   await openSource(run);
 }
@@ -95,6 +96,7 @@ function newRun(command: StartCommand): CaptureRun {
       name: command.sourceName,
       kind: command.sourceKind ?? 'desktop',
     },
+    crop: command.crop,
     maxWidth: command.maxWidth,
     player,
     canvas: new OffscreenCanvas(1, 1),

@@ -18,6 +18,8 @@ export interface CaptureRun {
   readonly recordedAtStartMs: number;
   readonly startedAtMs: number;
   source: CaptureSource;
+  /** The part of the source to show; belongs to the source that the run began with. */
+  crop: StartCommand['crop'];
   /** The widest picture that is sent; a source is asked for at least this width. */
   maxWidth: number;
   /** Plays the stream so that pictures can be drawn from it. */
