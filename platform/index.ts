@@ -47,11 +47,13 @@ export interface App {
   locale(): string;
   /** The system's preferred languages, best first; empty when the system doesn't say. */
   preferredLanguages(): string[];
-  versions(): { shell: string; browserEngine: string; runtime: string };
+  versions(): { shell: string; browserEngine: string; scriptRuntime: string };
   /** False when another start of this program already runs; that one then hears 'second-instance'. */
   requestSingleInstanceLock(): boolean;
   registerAsHandlerOf(scheme: string): boolean;
   setDockIcon(pngPath: string): void;
+  /** Opens nothing yet; 'ready' follows once the code that is being loaded has run. */
+  start(): void;
   /** Runs the 'before-quit' listeners in the order they were added, closes the windows, then 'will-quit'. */
   quit(): void;
   relaunch(): void;
@@ -212,7 +214,7 @@ export interface MenuItem {
   label?: string;
   role?: MenuRole;
   enabled?: boolean;
-  /** Such as "CmdOrCtrl+Shift+R". */
+  /** Such as "CmdOrCtrl+Shift+R". An empty text takes the key of a role away. */
   accelerator?: string;
   submenu?: MenuItem[];
   click?: () => void;

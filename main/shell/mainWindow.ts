@@ -1,0 +1,29 @@
+import { platform } from '../../platform';
+
+/** Opens the window in which the user works; its page loads while this returns. */
+export function createWindow(): void {
+  const window = platform.windows.open({
+    query: isVisualRegression() ? { vrt: '1' } : {},
+    width: 1200,
+    height: 800,
+    minWidth: 800,
+    minHeight: 600,
+    backgroundColor: '#0a0a0a',
+    show: false,
+  });
+  window.on('ready-to-show', () => window.show());
+  window.on('console', ({ level, text, source, line }) => {
+    console.error(`[renderer ${level}] ${text}  (${source}:${line})`);
+  });
+  window.on('load-failed', ({ code, description, url }) => {
+    console.error(`[renderer did-fail-load] ${code} ${description} ${url}`);
+  });
+  window.on('foreign-address', (url) => {
+    platform.system.openAddress(url).catch((error) => console.error(`[renderer] ${error}`));
+  });
+}
+
+/** With a frozen clock and without animations, pictures of the pages can be compared. */
+function isVisualRegression(): boolean {
+  return !platform.app.isPackaged && platform.app.args.includes('--orbelo-vrt');
+}

@@ -1,0 +1,169 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize, sep } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import type { Protocol } from 'devtools-protocol';
+import type { Addresses, AddressRequest, AddressResponse } from '../index';
+import { PAGE_ORIGIN } from '../pageNames';
+import type { Browser } from './browser';
+import { appFolder, isPackaged } from './paths';
+
+type Respond = (request: AddressRequest) => Promise<AddressResponse>;
+
+const responders = new Map<string, Respond>([[hostOf(PAGE_ORIGIN), respondWithPageFile]]);
+const referers = new Map<string, string>();
+let interceptAnew = () => {};
+
+export const addresses: Addresses = {
+  serve(name, respond) {
+    responders.set(`${name}.invalid`, respond);
+  },
+  setReferer(host, referer) {
+    referers.set(host, referer);
+    interceptAnew();
+  },
+};
+
+export interface FrameRules {
+  /** Only the application's own pages may read its files; an embedded player's frame may not. */
+  isOwnPage(frameId: string): boolean;
+  /** True when the document must not load there: a window never leaves its page. */
+  refuseDocument(frameId: string, url: string): boolean;
+}
+
+/** Answers the windows' requests for the application's own files, before they reach any network. */
+export async function interceptRequests(browser: Browser, frames: FrameRules): Promise<void> {
+  browser.on('Fetch.requestPaused', (event) => {
+    handleRequest(browser, event, frames).catch(() => {}); // the page that asked has gone
+  });
+  const intercept = () =>
+    browser.send('Fetch.enable', {
+      patterns: [
+        { urlPattern: 'https://*.invalid/*' },
+        { urlPattern: '*', resourceType: 'Document' },
+        ...[...referers.keys()].map((host) => ({ urlPattern: `https://${host}/*` })),
+      ],
+    });
+  interceptAnew = () => void intercept().catch(() => {});
+  await intercept();
+}
+
+async function handleRequest(
+  browser: Browser,
+  { requestId, request, frameId, resourceType }: Protocol.Fetch.RequestPausedEvent,
+  frames: FrameRules,
+): Promise<void> {
+  const url = new URL(request.url);
+  const respond = responders.get(url.host);
+  if (resourceType === 'Document' && url.origin !== PAGE_ORIGIN) {
+    if (respond || frames.refuseDocument(frameId, request.url)) {
+      await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      return;
+    }
+  }
+  if (respond && frames.isOwnPage(frameId)) {
+    await answer(browser, requestId, respond, url, request);
+  } else if (url.host.endsWith('.invalid')) {
+    await browser.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
+  } else {
+    const referer = referers.get(url.host);
+    const headers = Object.entries({ ...request.headers, ...(referer && { Referer: referer }) });
+    await browser.send('Fetch.continueRequest', {
+      requestId,
+      ...(referer && { headers: headers.map(([name, value]) => ({ name, value })) }),
+    });
+  }
+}
+
+async function answer(
+  browser: Browser,
+  requestId: string,
+  respond: Respond,
+  url: URL,
+  { method, headers }: Protocol.Network.Request,
+): Promise<void> {
+  try {
+    const response = await respond({
+      path: url.pathname.slice(1) + url.search,
+      method,
+      headers: withoutOpenRange(
+        Object.fromEntries(
+          Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]),
+        ),
+      ),
+    });
+    const { body } = response;
+    const bytes =
+      typeof body === 'string'
+        ? Buffer.from(body)
+        : Buffer.isBuffer(body)
+          ? body
+          : await buffer(body);
+    await browser.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: response.status,
+      responseHeaders: Object.entries(response.headers).map(([name, value]) => ({ name, value })),
+      body: bytes.toString('base64'),
+    });
+  } catch (error) {
+    console.error(`[addresses] ${url.href} failed: ${error}`);
+    await browser.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+  }
+}
+
+const PIECE_BYTES = 1 << 20;
+
+/**
+ * An answer crosses to the browser whole. A player asks for "everything from here on", so it is
+ * given the next piece only and asks again: memory stays flat and a long video seeks at once.
+ */
+function withoutOpenRange(headers: Record<string, string>): Record<string, string> {
+  const start = /^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1];
+  if (start === undefined) return headers;
+  return { ...headers, range: `bytes=${start}-${Number(start) + PIECE_BYTES - 1}` };
+}
+
+function hostOf(origin: string): string {
+  return new URL(origin).host;
+}
+
+const PAGE_FILE_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
+  '.css': 'text/css',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+};
+
+/** The page's own files as they were built, or from the development server, at the same address. */
+async function respondWithPageFile(request: AddressRequest): Promise<AddressResponse> {
+  const server = isPackaged ? undefined : process.env.ORBELO_DEV_SERVER;
+  if (server) return forward(server, request);
+  const folder = join(appFolder, 'dist/renderer');
+  const name = decodeURIComponent(request.path.replace(/\?.*/s, '')) || 'index.html';
+  const path = normalize(join(folder, name));
+  const body = path.startsWith(folder + sep) ? await readFile(path).catch(() => null) : null;
+  if (!body) return { status: 404, headers: {}, body: 'not found' };
+  const type = PAGE_FILE_TYPES[extname(path)] ?? 'application/octet-stream';
+  return { status: 200, headers: { 'content-type': type, 'cache-control': 'no-cache' }, body };
+}
+
+async function forward(
+  server: string,
+  { path, method, headers }: AddressRequest,
+): Promise<AddressResponse> {
+  const response = await fetch(new URL(path, server), {
+    method,
+    headers: { accept: headers.accept ?? '*/*' },
+  });
+  return {
+    status: response.status,
+    headers: { 'content-type': response.headers.get('content-type') ?? '' },
+    body: Buffer.from(await response.arrayBuffer()),
+  };
+}

@@ -1,0 +1,116 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { BUILD } from '../../shared/build';
+import type { App, AppEvents } from '../index';
+import { type Browser, startBrowser } from './browser';
+import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
+import { serveWindows } from './windows';
+
+type Listener = (...args: never[]) => unknown;
+
+const listeners = new Map<keyof AppEvents, Listener[]>();
+let name = 'Orbelo';
+let browser: Browser | null = null;
+let browserEngine = '';
+let isQuitting = false;
+let startsAgain = false;
+
+export const app: App = {
+  setName(value) {
+    name = value;
+  },
+  get name() {
+    return name;
+  },
+  version: BUILD.version,
+  isPackaged,
+  args: process.argv.slice(2),
+  userDataPath: () => userDataFolder(name),
+  appPath: () => appFolder,
+  resourcesPath: () => join(appFolder, 'resources'),
+  tempPath: tmpdir,
+  locale: () => preferredLanguages()[0] ?? 'en',
+  preferredLanguages,
+  versions: () => ({ shell: BUILD.version, browserEngine, scriptRuntime: process.versions.node }),
+  requestSingleInstanceLock: () => true,
+  registerAsHandlerOf: () => false,
+  setDockIcon() {},
+  start() {
+    startWindows().catch((error) => {
+      console.error(error instanceof Error ? error.message : error);
+      process.exit(1);
+    });
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
+    setImmediate(() => emit('ready'));
+  },
+  quit() {
+    if (isQuitting) return;
+    isQuitting = true;
+    void quit();
+  },
+  relaunch() {
+    startsAgain = true;
+  },
+  on(event, listener) {
+    const entry: Listener = (...args) => listener(...(args as never));
+    listeners.set(event, [...(listeners.get(event) ?? []), entry]);
+    return () => {
+      const rest = (listeners.get(event) ?? []).filter((other) => other !== entry);
+      listeners.set(event, rest);
+    };
+  },
+};
+
+/** Settles when every listener's work is done. One that fails doesn't keep the others from theirs. */
+async function emit<E extends keyof AppEvents>(event: E, ...args: AppEvents[E]): Promise<void> {
+  const work = (listeners.get(event) ?? []).map(async (listener) => listener(...(args as never[])));
+  for (const result of await Promise.allSettled(work))
+    if (result.status === 'rejected') console.error(`[app] ${event}: ${result.reason}`);
+}
+
+async function startWindows(): Promise<void> {
+  const profile = join(app.userDataPath(), 'browser');
+  mkdirSync(profile, { recursive: true });
+  const debugPort = developerSetting('ORBELO_DEBUG_PORT');
+  const headless = developerSetting('ORBELO_HEADLESS') === '1';
+  browser = startBrowser({
+    profile,
+    headless,
+    debugPort: debugPort === undefined ? undefined : Number(debugPort),
+    onDebugAddress: (address) => console.error(`[debug] ${address}`),
+    startPage: `data:text/html,<title>${name}</title><body style="background:%230a0a0a">`,
+    extraArgs: developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? [],
+  });
+  const bridge = readFile(join(appFolder, 'dist/bridge/bridge.js'), 'utf8');
+  const version = browser.send('Browser.getVersion');
+  await serveWindows(browser, await bridge);
+  browserEngine = (await version).product;
+}
+
+const PATIENCE_MS = 5000;
+
+async function quit(): Promise<void> {
+  await Promise.race([emit('before-quit'), delay(PATIENCE_MS)]);
+  await browser?.close();
+  await Promise.race([emit('will-quit'), delay(PATIENCE_MS)]);
+  if (startsAgain) {
+    const [program, ...args] = process.argv;
+    spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
+  }
+  process.exit(0);
+}
+
+function preferredLanguages(): string[] {
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
+  const named = [...(LANGUAGE ?? '').split(':'), LC_ALL || LC_MESSAGES || LANG || ''];
+  const languages = named
+    .map((text) => text.replace(/[.@].*/, '').replace('_', '-'))
+    .filter((language) => language !== '' && language !== 'C' && language !== 'POSIX');
+  return languages.length > 0
+    ? [...new Set(languages)]
+    : [Intl.DateTimeFormat().resolvedOptions().locale];
+}

@@ -1,0 +1,234 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+
+export type Params<C extends keyof Commands> = Commands[C]['paramsType'][0];
+export type Result<C extends keyof Commands> = Commands[C]['returnType'];
+
+/** One line of talk in the debugging protocol: with a page, or with the browser as a whole. */
+export interface Session {
+  send<C extends keyof Commands>(command: C, params?: Params<C>): Promise<Result<C>>;
+  on<E extends keyof Events>(event: E, listener: (params: Events[E][0]) => void): void;
+}
+
+export interface Browser extends Session {
+  session(id: string): Session;
+  /** Settles when the browser has ended, for whatever reason. */
+  readonly ended: Promise<void>;
+  /** Lets it write down the windows' storage first. */
+  close(): Promise<void>;
+}
+
+export interface BrowserOptions {
+  profile: string;
+  headless: boolean;
+  /** A port on the loopback address beside the pipe, for developers; 0 takes any. */
+  debugPort?: number;
+  /** Called with the address at which the debugging port listens. */
+  onDebugAddress?: (address: string) => void;
+  /** Shown in the first window until it gets its page. */
+  startPage: string;
+  extraArgs: string[];
+}
+
+/**
+ * Starts the browser and speaks with it over a pipe, so that no other program can reach the windows.
+ * It ends by itself when the pipe closes, even after this process was killed.
+ */
+export function startBrowser(options: BrowserOptions): Browser {
+  const program = findBrowser();
+  const child = spawn(program, browserArgs(options), {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal goes to the main process alone, which then closes things in order.
+    detached: true,
+  });
+  const [, , , toBrowser, fromBrowser] = child.stdio as unknown as [
+    null,
+    null,
+    Readable,
+    Writable,
+    Readable,
+  ];
+  toBrowser.on('error', () => {}); // the end of the browser is told by 'exit'
+
+  const waiting = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
+  const listeners = new Map<string, ((params: never) => void)[]>();
+  let lastId = 0;
+  let hasEnded = false;
+
+  const ended = endOf(child, program, options).then((message) => {
+    hasEnded = true;
+    for (const { reject } of waiting.values()) reject(new Error(message));
+    waiting.clear();
+  });
+
+  readMessages(fromBrowser, (message) => {
+    if (message.id === undefined) {
+      const key = `${message.method} ${message.sessionId}`;
+      for (const listener of listeners.get(key) ?? []) listener(message.params as never);
+      return;
+    }
+    const request = waiting.get(message.id);
+    waiting.delete(message.id);
+    if (message.error) request?.reject(new Error(message.error.message));
+    else request?.resolve(message.result as never);
+  });
+
+  const session = (sessionId?: string): Session => ({
+    send(method, params) {
+      return new Promise((resolve, reject) => {
+        if (hasEnded) return reject(new Error('The browser has ended'));
+        const id = ++lastId;
+        waiting.set(id, { resolve, reject });
+        toBrowser.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId })}\0`);
+      });
+    },
+    on(event, listener) {
+      const key = `${event} ${sessionId}`;
+      listeners.set(key, [...(listeners.get(key) ?? []), listener]);
+    },
+  });
+
+  const browser: Browser = {
+    ...session(),
+    session,
+    ended,
+    async close() {
+      browser.send('Browser.close').catch(() => {});
+      const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
+      await ended;
+      clearTimeout(timer);
+    },
+  };
+  return browser;
+}
+
+/** ORBELO_BROWSER names another program than the ones that are looked for. */
+export function findBrowser(): string {
+  const named = process.env.ORBELO_BROWSER;
+  const found = named ? [named].find(isProgram) : usualPlaces().find(isProgram);
+  if (found) return found;
+  throw new Error(
+    named
+      ? `ORBELO_BROWSER names no program: ${named}`
+      : `Orbelo shows its windows with Chromium, Chrome or Edge, and found none of them. ${INSTALL_HINT}`,
+  );
+}
+
+const INSTALL_HINT =
+  process.platform === 'linux'
+    ? 'Install one with: sudo apt-get install chromium'
+    : 'Install one of them, or name the program in ORBELO_BROWSER.';
+
+function usualPlaces(): string[] {
+  if (process.platform === 'darwin') {
+    return ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
+      (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+    );
+  }
+  if (process.platform === 'win32') {
+    const roots = ['ProgramFiles', 'ProgramFiles(x86)', 'LocalAppData'].flatMap(
+      (name) => process.env[name] ?? [],
+    );
+    return [
+      'Chromium\\Application\\chrome.exe',
+      'Google\\Chrome\\Application\\chrome.exe',
+      'Microsoft\\Edge\\Application\\msedge.exe',
+    ].flatMap((program) => roots.map((root) => join(root, program)));
+  }
+  const names = [
+    'chromium',
+    'chromium-browser',
+    'google-chrome',
+    'google-chrome-stable',
+    'microsoft-edge',
+    'microsoft-edge-stable',
+  ];
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name)));
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function browserArgs({ profile, headless, debugPort, startPage, extraArgs }: BrowserOptions) {
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    `--app=${startPage}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-extensions',
+    '--disable-sync',
+    '--disable-component-update',
+    '--disable-background-networking',
+    '--disable-breakpad',
+    '--hide-crash-restore-bubble',
+    '--disable-features=Translate,MediaRouter',
+    // Nothing in this profile is secret; asking for the keyring would hold up the first window.
+    '--password-store=basic',
+    '--use-mock-keychain',
+    // A recording window has to keep time behind other windows too.
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    '--autoplay-policy=no-user-gesture-required',
+    ...(headless ? ['--headless=new'] : []),
+    // The browser's own walls don't work for root, as in a container; --test-type hides its warning.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+    ...extraArgs,
+  ];
+}
+
+/** Settles with the reason that requests still waiting are refused with. */
+function endOf(child: ChildProcess, program: string, options: BrowserOptions): Promise<string> {
+  let lastWords = '';
+  child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+    const address = /DevTools listening on (ws:\S+)/.exec(text)?.[1];
+    if (address) options.onDebugAddress?.(address);
+    lastWords = (lastWords + text).slice(-2000);
+  });
+  return new Promise((resolve) => {
+    child.once('error', (error) => resolve(`${program} could not be started: ${error.message}`));
+    child.once('exit', (code, signal) =>
+      resolve(`The browser has ended (${signal ?? `code ${code}`})\n${lastWords}`.trim()),
+    );
+  });
+}
+
+interface Message {
+  id?: number;
+  method?: string;
+  params?: unknown;
+  sessionId?: string;
+  result?: unknown;
+  error?: { message: string };
+}
+
+/** Messages end with a zero byte. Their parts are joined once: adding text to text takes seconds for 5 MB. */
+function readMessages(stream: Readable, onMessage: (message: Message) => void): void {
+  let parts: Buffer[] = [];
+  stream.on('data', (data: Buffer) => {
+    let start = 0;
+    for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
+      parts.push(data.subarray(start, end));
+      const text = parts.length === 1 ? parts[0]! : Buffer.concat(parts);
+      parts = [];
+      start = end + 1;
+      onMessage(JSON.parse(text.toString()));
+    }
+    if (start < data.length) parts.push(data.subarray(start));
+  });
+}

@@ -1,0 +1,17 @@
+import { reportFocus } from './focus';
+import { keepLinksOutside } from './links';
+import { connectToMain } from './main';
+import { openWindowsForMain } from './popup';
+
+/**
+ * The layer's own code in every window, built into the script that runs before the page. The other
+ * modules beside this one speak through `main.ts` and are started here. False in a frame that isn't
+ * the application's own page: it gets nothing.
+ */
+export function startPageLayer(): boolean {
+  if (!connectToMain()) return false;
+  openWindowsForMain();
+  keepLinksOutside();
+  reportFocus();
+  return true;
+}

@@ -1,0 +1,26 @@
+import { PAGE_ORIGIN } from '../pageNames';
+import { tellMain } from './main';
+
+/**
+ * A link to somewhere else is handed to the main process before the browser opens a window for it.
+ * What gets past this, such as a form, the main process stops.
+ */
+export function keepLinksOutside(): void {
+  for (const event of ['click', 'auxclick']) addEventListener(event, onClick as EventListener);
+  window.open = (url) => {
+    if (url) tellMain('window:foreignAddress', new URL(url, location.href).href);
+    return null;
+  };
+}
+
+function onClick(event: MouseEvent): void {
+  if (event.defaultPrevented || event.button > 1) return;
+  const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
+  if (!link?.href || link.hasAttribute('download')) return;
+  const staysHere = link.origin === PAGE_ORIGIN && link.pathname === location.pathname;
+  if (staysHere && event.button === 0 && !(event.ctrlKey || event.metaKey || event.shiftKey)) {
+    if (link.hash && (!link.target || link.target === '_self')) return;
+  }
+  event.preventDefault();
+  if (link.origin !== PAGE_ORIGIN) tellMain('window:foreignAddress', link.href);
+}

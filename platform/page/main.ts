@@ -1,0 +1,80 @@
+import { PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
+import { createPeer, type Peer } from '../wire';
+
+type Listener = (value: never) => void;
+
+const listeners = new Map<string, Listener[]>();
+const answers = new Map<string, (value: never) => unknown>();
+let main: Peer;
+
+export function askMain(name: string, value?: unknown): Promise<unknown> {
+  return main.ask(name, value);
+}
+
+export function tellMain(name: string, value?: unknown): void {
+  main.tell(name, value);
+}
+
+/** Listeners hear in the order they were added. Returns the way to stop. */
+export function hearMain(name: string, listener: Listener): () => void {
+  const entry: Listener = (value) => listener(value); // the same function may be added twice
+  listeners.set(name, [...(listeners.get(name) ?? []), entry]);
+  return () => {
+    const rest = (listeners.get(name) ?? []).filter((other) => other !== entry);
+    listeners.set(name, rest);
+  };
+}
+
+/** Serves what the main process asks of this page with `askPage`. */
+export function answerMain(name: string, answer: (value: never) => unknown): void {
+  answers.set(name, answer);
+}
+
+/** Frames inside the page run this script too; they are left without any way to the main process. */
+export function connectToMain(): boolean {
+  const page = globalThis as unknown as Record<string, unknown>;
+  const post = page[POST_BINDING] as ((piece: string) => void) | undefined;
+  delete page[POST_BINDING];
+  if (!post || window !== window.top || location.origin !== PAGE_ORIGIN) return false;
+
+  main = createPeer({
+    post,
+    answer(name, value) {
+      const answer = answers.get(name);
+      if (!answer) throw new Error(`this page doesn't answer "${name}"`);
+      return answer(value as never);
+    },
+    hear(name, value) {
+      for (const listener of listeners.get(name) ?? []) {
+        try {
+          listener(value as never);
+        } catch (error) {
+          reportError(error); // the next listener hears it all the same
+        }
+      }
+    },
+    toBase64,
+    fromBase64,
+  });
+  Object.defineProperty(page, PAGE_RECEIVER, { value: main.receive });
+  return true;
+}
+
+interface WithBase64 {
+  toBase64?(): string;
+}
+
+function toBase64(bytes: Uint8Array): string {
+  const native = (bytes as WithBase64).toBase64;
+  if (native) return native.call(bytes);
+  let text = '';
+  for (let i = 0; i < bytes.length; i += 0x8000)
+    text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
+  return btoa(text);
+}
+
+function fromBase64(text: string): ArrayBuffer {
+  const native = (Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> }).fromBase64;
+  if (native) return native.call(Uint8Array, text).buffer;
+  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0)).buffer;
+}

@@ -1,0 +1,8 @@
+/** What the main process and the script before the page have agreed on. */
+export const PAGE_ORIGIN = 'https://orbelo.invalid';
+
+/** With this the page posts to the main process; the layer's script takes it away before the page runs. */
+export const POST_BINDING = 'orbeloPost';
+
+/** Takes what the main process posts. */
+export const PAGE_RECEIVER = 'orbeloReceive';
