@@ -1,0 +1,313 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ChannelInput } from '../../shared/contracts';
+import type { CaptureBounds } from '../../shared/records';
+import type { LanguageCode } from '../../shared/settings';
+import { invoke, subscribe } from '../bridge';
+import { readActiveSpace } from '../shell/space';
+import { afterStopKicked, runAfterStopOnce } from './afterStop';
+import { useAutoStop, useKept, useLatest, useOwnClock } from './recordingHooks';
+import { readRunningRecording } from './runningRecording';
+import { sessionsBus } from './sessionsBus';
+import { type CaptureNotices, useCaptureNotices } from './useCaptureNotices';
+import { type MicCapture, type MicChunk, useMicCapture } from './useMicCapture';
+
+type StartRequest = ChannelInput<'recording:startSession'>;
+
+export type AfterStopSteps = NonNullable<StartRequest['afterStop']>;
+
+export interface RecordingSessionInfo {
+  id: string;
+  /** The session's folder. */
+  path: string;
+  systemAudio: boolean;
+  screenshots: boolean;
+  camera: boolean;
+  /** The recorded window is that of a meeting. */
+  meeting: boolean;
+}
+
+export interface RecordingStartOptions extends Omit<StartRequest, 'space'> {
+  /** The microphone to open in place of the selected one. */
+  micDeviceId?: string;
+  /** Where on the screen the border of the recorded region is drawn. */
+  captureBounds?: CaptureBounds;
+  meeting?: boolean;
+}
+
+export interface Recording
+  extends Pick<MicCapture, 'chunkCount' | 'devices' | 'selectedDeviceId' | 'setSelectedDeviceId'> {
+  recording: boolean;
+  paused: boolean;
+  starting: boolean;
+  stopping: boolean;
+  /** A pause or a resume is under way. */
+  pausing: boolean;
+  sessionInfo: RecordingSessionInfo | null;
+  /** Recorded time: pauses don't count. */
+  elapsedSec: number;
+  /** 0 is off. */
+  autoStopSec: number;
+  /** Of microphone chunks, since the start. */
+  bytesWritten: number;
+  micError: string | null;
+  startError: string | null;
+  /** The folder of the session that was stopped last. */
+  stoppedPath: string | null;
+  /** Null when nothing was started; the reason is in `startError` or `micError`. */
+  start(options: RecordingStartOptions): Promise<{ id: string } | null>;
+  continueRecording(
+    sessionId: string,
+    overrides?: Omit<ChannelInput<'recording:continueSession'>, 'sessionId'>,
+  ): Promise<{ id: string } | null>;
+  stop(): Promise<void>;
+  pause(): Promise<void>;
+  resume(): Promise<void>;
+}
+
+/** For what floats above the page while a recording is live. */
+export interface RecordingNotices extends CaptureNotices {
+  selfView: { cameraDeviceId: string | null; hidden: boolean };
+  hideSelfView(): void;
+  /** The microphone's level, which sinks by itself. */
+  peak(): number;
+}
+
+/** The live recording, with what its stop has to know. */
+export interface HeldRecording {
+  info: RecordingSessionInfo;
+  withMic: boolean;
+  autoStopSec: number;
+  afterStop: AfterStopSteps | null;
+  language: LanguageCode | null;
+}
+
+const ON_CONTINUE: AfterStopSteps = { transcribe: true, summarize: true, extract: false };
+
+export function useRecordingControl(): { recording: Recording; notices: RecordingNotices } {
+  const { t } = useTranslation();
+  const held = useKept<HeldRecording | null>(null);
+  const starting = useKept(false);
+  const stopping = useKept(false);
+  const pausing = useKept(false);
+  const [bytesWritten, setBytesWritten] = useState(0);
+  const [startError, setStartError] = useState<string | null>(null);
+  const [stoppedPath, setStoppedPath] = useState<string | null>(null);
+  const [cameraDeviceId, setCameraDeviceId] = useState<string | null>(null);
+  const [selfViewHidden, setSelfViewHidden] = useState(false);
+
+  const mic = useMicCapture({
+    onChunk: async ({ index, wav }: MicChunk) => {
+      const sessionId = held.current?.info.id;
+      if (!sessionId) return;
+      const { bytes } = await invoke('recording:appendMicChunk', { sessionId, index, wav });
+      setBytesWritten((before) => before + bytes);
+    },
+  });
+  // A recording without microphone has no other clock in this window.
+  const ownClock = useOwnClock();
+
+  const isLive = held.value !== null && !starting.value;
+  const usesMic = held.value?.withMic ?? false;
+  const elapsedSec = held.value && !usesMic ? ownClock.elapsedSec : mic.elapsedSec;
+
+  function hold(recording: HeldRecording): void {
+    held.set(recording);
+    setBytesWritten(0);
+    setStoppedPath(null);
+    setSelfViewHidden(false);
+    if (!recording.withMic) ownClock.start();
+    sessionsBus.emit();
+  }
+
+  function letGo(): void {
+    held.set(null);
+    ownClock.stop();
+    setCameraDeviceId(null);
+    sessionsBus.emit();
+  }
+
+  /** Asks the main process for a recording, then opens the microphone; undoes the one without the other. */
+  async function begin(
+    request: () => Promise<{ recording: HeldRecording; mic?: Parameters<MicCapture['start']>[0] }>,
+  ): Promise<{ id: string } | null> {
+    if (starting.current || held.current) return null;
+    starting.set(true);
+    setStartError(null);
+    try {
+      const begun = await request();
+      hold(begun.recording);
+      const { id } = begun.recording.info;
+      if (!begun.recording.withMic || (await mic.start(begun.mic))) return { id };
+      await invoke('recording:endSession', { sessionId: id }).catch(ignore);
+    } catch (error) {
+      setStartError(messageOf(error));
+    } finally {
+      starting.set(false);
+    }
+    invoke('recordingBorder:hide', {}).catch(ignore);
+    letGo();
+    return null;
+  }
+
+  function start(options: RecordingStartOptions): Promise<{ id: string } | null> {
+    return begin(async () => {
+      const { micDeviceId, captureBounds, meeting = false, ...asked } = options;
+      const withMic = asked.withMic !== false;
+      // Read now, so that a quick recording lands in the space that the window shows.
+      const space = readActiveSpace();
+      const reply = await invoke('recording:startSession', { ...wanted(asked), withMic, space });
+      setCameraDeviceId((asked.withCamera && asked.cameraDeviceId) || null);
+      if (asked.withScreenshots && captureBounds) {
+        invoke('recordingBorder:show', captureBounds).catch(ignore);
+      }
+      return {
+        recording: {
+          info: { ...reply, meeting },
+          withMic,
+          autoStopSec: asked.autoStopSec ?? 0,
+          afterStop: asked.afterStop ?? null,
+          language: asked.language ?? null,
+        },
+        mic: { deviceId: micDeviceId },
+      };
+    });
+  }
+
+  const continueRecording: Recording['continueRecording'] = (sessionId, overrides) =>
+    begin(async () => {
+      const reply = await invoke('recording:continueSession', { sessionId, ...overrides });
+      const { micNextIndex, withMic, ...info } = reply;
+      // What was said since has not been transcribed yet.
+      afterStopKicked.delete(sessionId);
+      return {
+        recording: {
+          info: { ...info, meeting: false },
+          withMic,
+          autoStopSec: 0,
+          afterStop: ON_CONTINUE,
+          language: null,
+        },
+        mic: { initialIndex: micNextIndex },
+      };
+    });
+
+  async function stop(): Promise<void> {
+    if (stopping.current) return;
+    stopping.set(true);
+    try {
+      invoke('recordingBorder:hide', {}).catch(ignore);
+      // Every chunk has to be written before the session ends.
+      await mic.stop();
+      const ended = held.current;
+      if (!ended) return;
+      const sessionId = ended.info.id;
+      const { path } = await invoke('recording:endSession', { sessionId });
+      setStoppedPath(path);
+      letGo();
+      if (ended.afterStop) {
+        runAfterStopOnce(sessionId, ended.afterStop, ended.language ?? undefined).catch((error) =>
+          console.warn('[after-stop] pipeline failed:', error),
+        );
+      }
+    } finally {
+      stopping.set(false);
+    }
+  }
+
+  async function changePause(
+    channel: 'recording:pause' | 'recording:resume',
+    clock: (of: { pause(): unknown; resume(): unknown }) => unknown,
+  ): Promise<void> {
+    const current = held.current;
+    if (pausing.current || !current) return;
+    pausing.set(true);
+    try {
+      await invoke(channel, { sessionId: current.info.id });
+      await clock(current.withMic ? mic : ownClock);
+      sessionsBus.emit();
+    } finally {
+      pausing.set(false);
+    }
+  }
+  const pause = () => changePause('recording:pause', (clock) => clock.pause());
+  const resume = () => changePause('recording:resume', (clock) => clock.resume());
+
+  useAutoStop({ recording: isLive, autoStopSec: held.value?.autoStopSec ?? 0, elapsedSec, stop });
+
+  // The window was reloaded while it recorded. Its microphone is gone, but every Stop has to work.
+  const rejoin = useLatest(async () => {
+    const running = await readRunningRecording();
+    if (!running || held.current || starting.current) return;
+    hold(running.recording);
+    ownClock.start(running.elapsedSec);
+    if (running.paused) ownClock.pause();
+    setStartError(t('recording.activeSessionLostMic', { sessionId: running.recording.info.id }));
+  });
+  useEffect(() => {
+    rejoin.current().catch(ignore);
+  }, [rejoin]);
+
+  const notices = useCaptureNotices();
+  const operations = useLatest({ pause, resume, stop, switchSource: notices.openSourcePicker });
+  useEffect(() => {
+    const endControl = subscribe('recording:controlRequest', ({ kind }) => {
+      Promise.resolve(operations.current[kind]()).catch((error) =>
+        console.warn(`[recording] ${kind} failed:`, error),
+      );
+    });
+    const endAfterStop = subscribe('recording:afterStopPipeline', (request) => {
+      const { sessionId, afterStop, language } = request;
+      runAfterStopOnce(sessionId, afterStop, language ?? undefined).catch((error) =>
+        console.warn('[after-stop] backstop pipeline failed:', error),
+      );
+    });
+    return () => {
+      endControl();
+      endAfterStop();
+    };
+  }, [operations]);
+
+  return {
+    recording: {
+      recording: isLive,
+      paused: usesMic ? mic.paused : ownClock.paused,
+      starting: starting.value,
+      stopping: stopping.value,
+      pausing: pausing.value,
+      sessionInfo: held.value?.info ?? null,
+      elapsedSec,
+      autoStopSec: held.value?.autoStopSec ?? 0,
+      chunkCount: mic.chunkCount,
+      bytesWritten,
+      micError: mic.error,
+      startError,
+      stoppedPath,
+      devices: mic.devices,
+      selectedDeviceId: mic.selectedDeviceId,
+      setSelectedDeviceId: mic.setSelectedDeviceId,
+      start,
+      continueRecording,
+      stop,
+      pause,
+      resume,
+    },
+    notices: {
+      ...notices,
+      selfView: { cameraDeviceId, hidden: selfViewHidden },
+      hideSelfView: () => setSelfViewHidden(true),
+      peak: mic.peak,
+    },
+  };
+}
+
+/** False, 0 and an empty text stand for "not wanted", which a request says by leaving the key out. */
+function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space'> {
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value)) as StartRequest;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function ignore(): void {}
