@@ -1,5 +1,6 @@
 import { Label as LabelPrimitive, Switch as SwitchPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { cn } from './cn';
 
 export function Label(props: ComponentProps<typeof LabelPrimitive.Root>) {
   return <LabelPrimitive.Root data-slot="label" {...props} />;
@@ -15,6 +16,16 @@ export function Textarea(props: ComponentProps<'textarea'>) {
 
 export function Checkbox(props: ComponentProps<'input'>) {
   return <input data-slot="checkbox" type="checkbox" {...props} />;
+}
+
+/** A check box, or with `type="radio"` one of several, with its text. */
+export function CheckRow({ className, children, ...props }: ComponentProps<'input'>) {
+  return (
+    <label className={cn('check-row', className)}>
+      <input data-slot="checkbox" type="checkbox" {...props} />
+      {children}
+    </label>
+  );
 }
 
 export function Switch({

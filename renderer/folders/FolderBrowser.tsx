@@ -1,0 +1,114 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { FolderWire, SessionListItem } from '../../shared/records';
+import type { Space } from '../../shared/session';
+import { FolderBullet } from '../shell/FolderRow';
+import { badgeIconFor, childFolders, filterByFolder, isOrganized } from '../shell/folders';
+import { useLoadedSessionItems } from '../shell/sessionItems';
+import { Button } from '../ui/Button';
+import { Empty } from '../ui/messages';
+import { SessionIndex } from './SessionIndex';
+
+interface Scope {
+  /** None for the pages about a whole space. */
+  folder: FolderWire | null;
+  favorites: boolean;
+  inbox: boolean;
+  root: boolean;
+}
+
+/** The sessions of a folder, of the inbox, of the favourites or of the whole space. */
+export function FolderBrowser({
+  space,
+  allFolders,
+  onOpenSession,
+  onOpenFolder,
+  onNewRecording,
+  ...scope
+}: Scope & {
+  space: Space;
+  /** Those of the space. */
+  allFolders: FolderWire[];
+  onOpenSession: (id: string, seekSec?: number) => void;
+  onOpenFolder: (id: string) => void;
+  onNewRecording: () => void;
+}) {
+  const { t } = useTranslation();
+  const { folder, favorites, inbox, root } = scope;
+  const all = useLoadedSessionItems();
+  const items = useMemo(
+    () =>
+      all &&
+      sessionsIn(
+        { folder, favorites, inbox, root },
+        all.filter((item) => item.session.space === space),
+        allFolders,
+      ),
+    [all, space, folder, favorites, inbox, root, allFolders],
+  );
+  const subfolders = folder ? childFolders(folder, allFolders) : [];
+
+  return (
+    <div className="page">
+      <h1>{folder?.name ?? t(titleKey(scope, space))}</h1>
+      {items && <p className="dateline">{t('folder.sessionCount', { count: items.length })}</p>}
+      {subfolders.length > 0 && (
+        <div className="subfolders">
+          {subfolders.map((child) => (
+            <Button
+              key={child.id}
+              variant="neutral"
+              size="sm"
+              onClick={() => onOpenFolder(child.id)}
+            >
+              <FolderBullet icon={badgeIconFor(child, space)} color={child.bulletColor} />
+              {child.name}
+            </Button>
+          ))}
+        </div>
+      )}
+      {items?.length === 0 && (
+        <div className="page-empty">
+          <Empty text={t(emptyKey(scope))}>
+            {!inbox && !favorites && (
+              <Button variant="secondary" size="sm" onClick={onNewRecording}>
+                {t('nav.newRecording')}
+              </Button>
+            )}
+          </Empty>
+        </div>
+      )}
+      {items && items.length > 0 && (
+        <SessionIndex
+          items={items}
+          folders={allFolders}
+          currentFolderId={folder?.id}
+          onOpenSession={onOpenSession}
+        />
+      )}
+    </div>
+  );
+}
+
+function sessionsIn(
+  { folder, favorites, inbox }: Scope,
+  items: SessionListItem[],
+  folders: FolderWire[],
+): SessionListItem[] {
+  if (folder) return filterByFolder(items, folder, folders);
+  if (favorites) return items.filter((item) => item.session.favorite);
+  if (inbox) return items.filter((item) => !isOrganized(item, folders));
+  return items;
+}
+
+function titleKey({ favorites, inbox, root }: Scope, space: Space): string {
+  if (root) return `space.${space}`;
+  if (inbox) return 'nav.inbox';
+  return favorites ? 'nav.favorites' : 'nav.allSessions';
+}
+
+function emptyKey({ folder, favorites, inbox }: Scope): string {
+  if (folder) return 'folder.empty.folder';
+  if (inbox) return 'folder.empty.inbox';
+  return favorites ? 'folder.empty.favorites' : 'sidebar.noSessions';
+}

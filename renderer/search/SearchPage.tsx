@@ -1,0 +1,127 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { SearchKind, type SearchResult } from '../../shared/contracts/search';
+import type { Space } from '../../shared/session';
+import { invoke } from '../bridge';
+import { errorText } from '../shell/errors';
+import { KIND_COLOR, KIND_LABEL_KEY } from '../shell/SearchResults';
+import { cn } from '../ui/cn';
+import { Icon } from '../ui/Icon';
+import { Empty, ErrorLine } from '../ui/messages';
+import { ResultCard } from './ResultCard';
+import './search.css';
+
+const ALL_KINDS = SearchKind.options;
+const SEARCH_DELAY_MS = 180;
+const LIMIT = 100;
+
+export function SearchPage({
+  initialQuery = '',
+  space,
+  onOpenSession,
+}: {
+  initialQuery?: string;
+  space: Space;
+  onOpenSession: (sessionId: string, seekSec?: number) => void;
+}) {
+  const { t } = useTranslation();
+  const [query, setQuery] = useState(initialQuery);
+  const [kinds, setKinds] = useState<SearchKind[]>(ALL_KINDS);
+  const wanted = query.trim();
+  const { results, searching, error } = useSearch(wanted, kinds, space);
+
+  // Something is always searched: the last kind can't be taken out.
+  const toggle = (kind: SearchKind) => {
+    const next = ALL_KINDS.filter((other) => kinds.includes(other) !== (other === kind));
+    if (next.length > 0) setKinds(next);
+  };
+
+  return (
+    <div className="page search-page">
+      <header className="search-head">
+        <h1>{t('common.search')}</h1>
+        {results && t('search.sessionCount', { count: results.length })}
+      </header>
+      <label className="search-field">
+        <Icon name="search" />
+        <input
+          type="search"
+          // biome-ignore lint/a11y/noAutofocus: whoever opens the search wants to type
+          autoFocus
+          aria-label={t('common.search')}
+          placeholder={t('search.placeholder')}
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+        />
+      </label>
+      <div className="search-filters">
+        <span>{t('search.inLabel')}</span>
+        {ALL_KINDS.map((kind) => (
+          <button
+            type="button"
+            key={kind}
+            className={cn('filter', KIND_COLOR[kind])}
+            aria-pressed={kinds.includes(kind)}
+            onClick={() => toggle(kind)}
+          >
+            <span className="pen" />
+            {t(KIND_LABEL_KEY[kind])}
+          </button>
+        ))}
+        {searching && (
+          <span className="search-waiting" role="status">
+            {t('search.searching')}
+          </span>
+        )}
+      </div>
+
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {!wanted && <Empty text={t('search.emptyPrompt')} />}
+      {wanted && !searching && results?.length === 0 && <Empty text={t('search.noMatches')} />}
+      {results && results.length > 0 && (
+        <div className="search-results">
+          {results.map((result) => (
+            <ResultCard
+              key={result.sessionId}
+              result={result}
+              query={wanted}
+              onOpenSession={onOpenSession}
+            />
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface SearchState {
+  results: SearchResult[] | null;
+  searching: boolean;
+  error: string | null;
+}
+
+const NOTHING: SearchState = { results: null, searching: false, error: null };
+
+/** Earlier results stay until the next answer; answers to a query that has changed are dropped. */
+function useSearch(query: string, kinds: SearchKind[], space: Space): SearchState {
+  const [state, setState] = useState(NOTHING);
+  useEffect(() => {
+    if (!query) return setState(NOTHING);
+    setState(({ results }) => ({ results, searching: true, error: null }));
+    let current = true;
+    const timer = setTimeout(async () => {
+      let next: Partial<SearchState>;
+      try {
+        next = await invoke('search:run', { query, kinds, limit: LIMIT, space });
+      } catch (failure) {
+        next = { error: errorText(failure) };
+      }
+      if (current) setState((last) => ({ ...last, ...next, searching: false }));
+    }, SEARCH_DELAY_MS);
+    return () => {
+      current = false;
+      clearTimeout(timer);
+    };
+  }, [query, kinds, space]);
+  return state;
+}

@@ -1,0 +1,92 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Settings } from '../../shared/settings';
+import { invoke, subscribe } from '../bridge';
+import { applyUiLanguage } from '../i18n';
+import { sessionsBus } from '../recording/sessionsBus';
+import { SetupWizard } from '../setup/SetupWizard';
+import { ErrorLine } from '../ui/messages';
+import { errorText } from './errors';
+import { Shell } from './Shell';
+import { patchSettings } from './settings';
+import './shell.css';
+import { lockedSpace } from './space';
+import { useNavigation } from './useNavigation';
+import { useTheme } from './useTheme';
+
+/** The main window: waits for the settings, lets a new user set things up, then shows the shell. */
+export function App() {
+  const { t } = useTranslation();
+  const [settings, setSettings] = useState<Settings | null>(null);
+  const [loadError, setLoadError] = useState<string | null>(null);
+  const themeControls = useTheme();
+  const navigation = useNavigation();
+  const { adoptTheme } = themeControls;
+  const { space, openSettings, switchSpace } = navigation;
+
+  useEffect(() => {
+    invoke('settings:get', {}).then(
+      (loaded) => {
+        adoptTheme(loaded);
+        if (loaded.uiLanguage) applyUiLanguage(loaded.uiLanguage);
+        setSettings(loaded);
+      },
+      (failure) => setLoadError(errorText(failure)),
+    );
+  }, [adoptTheme]);
+
+  useEffect(() => {
+    const stops = [
+      subscribe('menu:openSettings', openSettings),
+      subscribe('study:openHome', () => switchSpace('study')),
+      subscribe('sessions:changed', () => sessionsBus.emit()),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [openSettings, switchSpace]);
+
+  // Whatever leads to another space, the product mode leads back before it is seen.
+  const locked = lockedSpace(settings?.productMode);
+  useLayoutEffect(() => {
+    if (locked && locked !== space) switchSpace(locked);
+  }, [locked, space, switchSpace]);
+
+  if (!settings) {
+    return (
+      <div className="boot">
+        {loadError ? <ErrorLine>{loadError}</ErrorLine> : <p>{t('common.loading')}</p>}
+      </div>
+    );
+  }
+
+  if (!settings.setupComplete) {
+    return (
+      <SetupWizard
+        onComplete={(saved, landing) => {
+          setSettings(saved);
+          if (landing) switchSpace(landing);
+        }}
+      />
+    );
+  }
+
+  /** Should saving fail, the window keeps the change until it closes. */
+  const change = (changed: Partial<Settings>) => {
+    setSettings({ ...settings, ...changed });
+    patchSettings(changed).catch(() => {});
+  };
+  return (
+    <Shell
+      settings={settings}
+      navigation={navigation}
+      spaceLocked={locked !== null}
+      themeControls={themeControls}
+      updateUiLanguage={(uiLanguage) => {
+        applyUiLanguage(uiLanguage);
+        change({ uiLanguage });
+      }}
+      updateProductMode={(productMode) => change({ productMode })}
+    />
+  );
+}

@@ -1,0 +1,65 @@
+import { useTranslation } from 'react-i18next';
+import type { FolderWire, SessionListItem } from '../../shared/records';
+import { Icon } from '../ui/Icon';
+import { Hint } from '../ui/Tooltip';
+import { FolderBullet } from './FolderRow';
+import { FoldersSection, type FoldersSectionProps } from './FoldersSection';
+import { badgeIconFor, rootFolders } from './folders';
+import { NavRow } from './NavRow';
+import { useFolderCounts } from './useFolderCounts';
+import type { View } from './views';
+
+/** The sidebar's folders, and the favourites below them. */
+export function FolderTree({
+  collapsed,
+  onOpenFavorites,
+  ...section
+}: FoldersSectionProps & { collapsed: boolean; onOpenFavorites: () => void }) {
+  const { t } = useTranslation();
+  const { view } = section;
+  return (
+    <>
+      {collapsed ? <CollapsedFoldersList {...section} /> : <FoldersSection {...section} />}
+      <div className="nav-group">
+        <NavRow
+          icon="star"
+          label={t('nav.favorites')}
+          active={view.kind === 'folder' && view.favorites === true}
+          collapsed={collapsed}
+          onClick={onOpenFavorites}
+        />
+      </div>
+    </>
+  );
+}
+
+export function CollapsedFoldersList({
+  folders,
+  items,
+  view,
+  onSelectFolder,
+}: {
+  folders: FolderWire[];
+  items: SessionListItem[];
+  view: View;
+  onSelectFolder: (folderId: string) => void;
+}) {
+  const counts = useFolderCounts(folders, items);
+  return rootFolders(folders).map((folder) => (
+    <Hint key={folder.id} text={`${folder.name} · ${counts.get(folder.id)}`} side="right">
+      <button
+        type="button"
+        className="nav-row"
+        aria-label={folder.name}
+        aria-current={view.kind === 'folder' && view.id === folder.id ? 'page' : undefined}
+        onClick={() => onSelectFolder(folder.id)}
+      >
+        {folder.kind === 'manual' ? (
+          <FolderBullet icon={badgeIconFor(folder, folder.space)} color={folder.bulletColor} />
+        ) : (
+          <Icon name="bookmark" />
+        )}
+      </button>
+    </Hint>
+  ));
+}

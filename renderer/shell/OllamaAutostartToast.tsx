@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { subscribe } from '../bridge';
+import { Icon } from '../ui/Icon';
+import './notices.css';
+
+type Notice = { phase: 'starting' } | { phase: 'ready' } | { phase: 'failed'; error: string };
+
+const READY_SHOWN_MS = 2500;
+const FAILED_SHOWN_MS = 6000;
+const SHORT_ERROR = 60;
+
+/** Why the next AI answer takes a moment longer: the local model server is being started. */
+export function OllamaAutostartToast() {
+  const { t } = useTranslation();
+  const [notice, setNotice] = useState<Notice | null>(null);
+
+  useEffect(
+    () =>
+      subscribe('llm:ollamaAutostart', (event) => {
+        if (event.phase === 'starting') return setNotice({ phase: 'starting' });
+        setNotice(
+          event.ok
+            ? { phase: 'ready' }
+            : { phase: 'failed', error: event.error ?? 'unknown error' },
+        );
+        setTimeout(() => setNotice(null), event.ok ? READY_SHOWN_MS : FAILED_SHOWN_MS);
+      }),
+    [],
+  );
+
+  return (
+    <div className="ollama-notice" role="status">
+      {notice?.phase === 'starting' && (
+        <p className="notice-pill">
+          <span className="pulse-dot" />
+          {t('app.ollamaStarting')}
+        </p>
+      )}
+      {notice?.phase === 'ready' && (
+        <p className="notice-pill notice-success">
+          <Icon name="check" />
+          {t('app.ollamaReady')}
+        </p>
+      )}
+      {notice?.phase === 'failed' && (
+        <p className="notice-pill notice-failed">
+          <Icon name="alert" />
+          {t('app.ollamaFailed')}
+          <span className="notice-detail" title={notice.error}>
+            · {shorten(notice.error)}
+          </span>
+        </p>
+      )}
+    </div>
+  );
+}
+
+function shorten(text: string): string {
+  const characters = [...text];
+  return characters.length > SHORT_ERROR ? `${characters.slice(0, SHORT_ERROR).join('')}…` : text;
+}

@@ -1,0 +1,194 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Space } from '../../shared/session';
+
+const retryAfterStopArtifacts = async (_sessionId: string) => {};
+
+import { type PipelineState, pipelineBus } from '../recording/pipelineBus';
+import { Button } from '../ui/Button';
+import { cn } from '../ui/cn';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../ui/Dialog';
+import { Icon } from '../ui/Icon';
+import { ErrorLine, Progress } from '../ui/messages';
+import { formatPipelineError, isEmptyTranscriptError, isTransientError } from './pipelineErrors';
+import './dialogs.css';
+
+const TITLE_KEY: Record<Space, string> = {
+  business: 'pipeline.progress.titleBusiness',
+  study: 'pipeline.progress.titleStudy',
+  legal: 'pipeline.progress.titleLegal',
+};
+const DONE_TITLE_KEY: Record<Space, string> = {
+  business: 'pipeline.progress.doneTitleBusiness',
+  study: 'pipeline.progress.doneTitleStudy',
+  legal: 'pipeline.progress.doneTitleLegal',
+};
+const DONE_BODY_KEY: Record<Space, string> = {
+  business: 'pipeline.progress.doneBodyBusiness',
+  study: 'pipeline.progress.doneBodyStudy',
+  legal: 'pipeline.progress.doneBodyLegal',
+};
+
+/** A step that has only begun counts for about a third. */
+const BEGUN = 0.35;
+
+/** Follows what happens to a recording after it was stopped, step by step. */
+export function PipelineProgressDialog({
+  onOpenSession,
+}: {
+  onOpenSession: (sessionId: string) => void;
+}) {
+  const { t } = useTranslation();
+  const [run, setRun] = useState(pipelineBus.get);
+  const [idle, setIdle] = useState(true);
+  const [dismissedRunId, setDismissedRunId] = useState<string | null>(null);
+  const [retrying, setRetrying] = useState(false);
+  useEffect(
+    () =>
+      pipelineBus.subscribe((next) => {
+        setIdle(next.status === 'idle');
+        // The last run stays in the dialog while it closes.
+        if (next.status !== 'idle') setRun(next);
+      }),
+    [],
+  );
+
+  const { sessionId, status, error, total, index } = run;
+  if (!sessionId || !run.runId) return null;
+
+  const open = !idle && run.runId !== dismissedRunId;
+  const putAway = () => setDismissedRunId(run.runId);
+  const space = run.space ?? 'business';
+  const done = status === 'done';
+  const failed = status === 'error';
+  const nothingSaid = failed && isEmptyTranscriptError(error);
+
+  const retry = async () => {
+    setRetrying(true);
+    try {
+      await retryAfterStopArtifacts(sessionId);
+    } catch (failure) {
+      console.warn('[pipeline-progress] retry failed:', failure);
+    } finally {
+      setRetrying(false);
+    }
+  };
+
+  return (
+    <Dialog open={open} onOpenChange={(next) => !next && putAway()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>
+            {t(titleKey(status, nothingSaid, space))}
+            {done && <Icon name="sparkles" className="pipeline-done-mark" />}
+          </DialogTitle>
+          <DialogDescription className="pipeline-session">
+            {run.sessionTitle?.trim() || t('jobs.sessionFallback', { id: sessionId.slice(0, 6) })}
+          </DialogDescription>
+        </DialogHeader>
+
+        {!failed && <RunProgress run={run} />}
+        <StepList run={run} count={nothingSaid ? Math.min(index + 1, total) : total} />
+
+        {failed && error && (
+          <ErrorLine>
+            {formatPipelineError(error, {
+              emptyTranscript: t('pipeline.progress.emptyTranscript'),
+              network: t('session.pipeline.networkFailed'),
+            })}
+          </ErrorLine>
+        )}
+        {done && <p className="pipeline-outcome">{t(DONE_BODY_KEY[space])}</p>}
+
+        <DialogFooter>
+          {status === 'running' && (
+            <Button variant="ghost" onClick={putAway}>
+              {t('pipeline.progress.dismiss')}
+            </Button>
+          )}
+          {failed && !nothingSaid && isTransientError(error) && (
+            <Button disabled={retrying} onClick={retry}>
+              {t(retrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
+            </Button>
+          )}
+          {(done || failed) && (
+            <Button
+              variant={done ? 'default' : 'outline'}
+              onClick={() => {
+                putAway();
+                onOpenSession(sessionId);
+              }}
+            >
+              {t('pipeline.progress.openSession')}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function titleKey(status: PipelineState['status'], nothingSaid: boolean, space: Space): string {
+  if (nothingSaid) return 'pipeline.progress.emptyTitle';
+  if (status === 'error') return 'pipeline.progress.errorTitle';
+  return (status === 'done' ? DONE_TITLE_KEY : TITLE_KEY)[space];
+}
+
+function RunProgress({ run: { status, index, total } }: { run: PipelineState }) {
+  const { t } = useTranslation();
+  const done = status === 'done';
+  const stepsDone = done ? total : Math.min(index + BEGUN, total);
+  const part = total === 0 ? 0 : stepsDone / total;
+  const line = done
+    ? t('pipeline.progress.allDone')
+    : t('pipeline.progress.stepOf', { current: Math.min(index + 1, total), total });
+  return (
+    <div className={cn('pipeline-progress', done && 'pipeline-progress-done')}>
+      <p>
+        {line}
+        <span>{Math.round(part * 100)}%</span>
+      </p>
+      <Progress part={part} label={line} />
+    </div>
+  );
+}
+
+function StepList({ run, count }: { run: PipelineState; count: number }) {
+  const steps = Array.from({ length: count }, (_, step) => ({
+    step,
+    label: run.phaseLabels[step] ?? (run.label || '…'),
+    state: stateOfStep(run, step),
+  }));
+  return (
+    <ol className="pipeline-steps">
+      {steps.map(({ step, label, state }) => (
+        <li key={step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
+          <StepMark state={state} number={step + 1} />
+          {label}
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+type StepState = 'done' | 'active' | 'failed' | 'waiting';
+
+function stateOfStep({ status, index }: PipelineState, step: number): StepState {
+  if (status === 'done' || step < index) return 'done';
+  if (step > index) return 'waiting';
+  return status === 'error' ? 'failed' : 'active';
+}
+
+function StepMark({ state, number }: { state: StepState; number: number }) {
+  if (state === 'done') return <Icon name="check" />;
+  if (state === 'failed') return <Icon name="x" />;
+  if (state === 'active') return <Icon name="refresh" className="icon-spin" />;
+  return <span>{number}</span>;
+}

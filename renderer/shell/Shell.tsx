@@ -1,0 +1,152 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { ProductMode } from '../../shared/session';
+import type { Settings, UiLanguage } from '../../shared/settings';
+import { TooltipProvider } from '../ui/Tooltip';
+import { ActiveJobsToast } from './ActiveJobsToast';
+import { AiStatusProvider } from './AiStatus';
+import { AppHeader } from './AppHeader';
+import { brandFor } from './Brand';
+import { MainContent } from './MainContent';
+import { OllamaAutostartToast } from './OllamaAutostartToast';
+import { PipelineProgressDialog } from './PipelineProgressDialog';
+import { Sidebar } from './Sidebar';
+import {
+  COLLAPSED_SIDEBAR_WIDTH,
+  clampSidebarWidth,
+  readSidebarCollapsed,
+  readSidebarWidth,
+  writeSidebarCollapsed,
+  writeSidebarWidth,
+} from './sidebarLayout';
+import { customThemeCss } from './theme';
+import { useFolders } from './useFolders';
+import type { Navigation } from './useNavigation';
+import type { ThemeControls } from './useTheme';
+import { ZoomControl } from './ZoomControl';
+
+const TOOLTIP_DELAY_MS = 400;
+
+/** Title bar, sidebar and page, with what can appear over any page. */
+export function Shell({
+  settings,
+  navigation,
+  spaceLocked,
+  themeControls,
+  updateUiLanguage,
+  updateProductMode,
+}: {
+  settings: Settings;
+  navigation: Navigation;
+  spaceLocked: boolean;
+  themeControls: ThemeControls;
+  updateUiLanguage: (language: UiLanguage) => void;
+  updateProductMode: (mode: ProductMode) => void;
+}) {
+  const { view, space, selectedFolderId, selectFolder } = navigation;
+  const { theme, attributes } = themeControls;
+  const { collapsed, width, toggleCollapsed, updateWidth } = useSidebarLayout();
+
+  const { folders, refreshFolders } = useFolders();
+  const spaceFolders = useMemo(
+    () => folders?.filter((folder) => folder.space === space) ?? [],
+    [folders, space],
+  );
+  const activeFolder = spaceFolders.find((folder) => folder.id === selectedFolderId) ?? null;
+  useEffect(() => {
+    // Deleted, or of another space. Its id may be given to a new folder.
+    if (folders && selectedFolderId && !activeFolder) selectFolder(null);
+  }, [folders, selectedFolderId, activeFolder, selectFolder]);
+
+  const content = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every view begins at its top
+  useLayoutEffect(() => content.current?.scrollTo(0, 0), [view]);
+
+  return (
+    <>
+      <AiStatusProvider onOpenSettings={navigation.openSettings}>
+        <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
+          <div
+            className="shell"
+            {...attributes}
+            data-sidebar={collapsed ? 'collapsed' : undefined}
+            style={{ '--sidebar': `${collapsed ? COLLAPSED_SIDEBAR_WIDTH : width}px` }}
+          >
+            {theme.palette === 'custom' && <style>{customThemeCss(theme.custom)}</style>}
+            <AppHeader
+              view={view}
+              space={space}
+              folders={spaceFolders}
+              canGoBack={navigation.canGoBack}
+              onBack={navigation.goBack}
+              onNewRecording={navigation.startRecording}
+              collapsed={collapsed}
+              brand={brandFor(settings.productMode)}
+            />
+            <Sidebar
+              view={view}
+              onSelect={navigation.setView}
+              space={space}
+              onSwitchSpace={navigation.switchSpace}
+              spaceLocked={spaceLocked}
+              collapsed={collapsed}
+              onToggleCollapsed={toggleCollapsed}
+              width={width}
+              onWidthChange={updateWidth}
+              folders={spaceFolders}
+              selectedFolderId={selectedFolderId}
+              onSelectFolder={navigation.openFolder}
+              onOpenRoot={navigation.openRoot}
+              onOpenFavorites={navigation.openFavorites}
+              onFoldersChanged={refreshFolders}
+            />
+            <main
+              className="content"
+              ref={content}
+              onScroll={({ currentTarget: page }) =>
+                page.parentElement?.toggleAttribute('data-scrolled', page.scrollTop > 4)
+              }
+            >
+              <MainContent
+                view={view}
+                space={space}
+                settings={settings}
+                activeFolder={activeFolder}
+                folders={spaceFolders}
+                setView={navigation.setView}
+                replaceView={navigation.replaceView}
+                openFolder={navigation.openFolder}
+                themeControls={themeControls}
+                updateUiLanguage={updateUiLanguage}
+                updateProductMode={updateProductMode}
+              />
+            </main>
+            <div className="notices">
+              <OllamaAutostartToast />
+              <ActiveJobsToast onOpenSession={navigation.openSession} />
+              <ZoomControl />
+            </div>
+            <PipelineProgressDialog onOpenSession={navigation.openSession} />
+          </div>
+        </TooltipProvider>
+      </AiStatusProvider>
+    </>
+  );
+}
+
+function useSidebarLayout() {
+  const [collapsed, setCollapsed] = useState(readSidebarCollapsed);
+  const [width, setWidth] = useState(readSidebarWidth);
+  return {
+    collapsed,
+    width,
+    toggleCollapsed: useCallback(() => {
+      writeSidebarCollapsed(!collapsed);
+      setCollapsed(!collapsed);
+    }, [collapsed]),
+    updateWidth: useCallback((wanted: number) => {
+      const next = clampSidebarWidth(wanted);
+      writeSidebarWidth(next);
+      setWidth(next);
+    }, []),
+  };
+}

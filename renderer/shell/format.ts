@@ -1,0 +1,37 @@
+const MINUTE_MS = 60_000;
+
+/** The age of a time in the shortest words; these are the same in every language. */
+export function formatRelative(iso: string): string {
+  const time = Date.parse(iso);
+  if (Number.isNaN(time)) return '—';
+  const minutes = Math.round((Date.now() - time) / MINUTE_MS);
+  if (minutes < 1) return 'just now';
+  if (minutes < 60) return `${minutes}m ago`;
+  const hours = Math.round(minutes / 60);
+  if (hours < 24) return `${hours}h ago`;
+  const days = Math.round(hours / 24);
+  return days < 30 ? `${days}d ago` : new Date(time).toLocaleDateString();
+}
+
+export function formatBytes(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  const kilobytes = bytes / 1024;
+  if (kilobytes < 1024) return `${kilobytes.toFixed(0)} KB`;
+  const megabytes = kilobytes / 1024;
+  if (megabytes < 1024) return `${megabytes.toFixed(megabytes < 10 ? 1 : 0)} MB`;
+  return `${(megabytes / 1024).toFixed(1)} GB`;
+}
+
+/** Minutes and seconds; long recordings count on in minutes. */
+export function formatSec(seconds: number): string {
+  const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0');
+  return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
+}
+
+const DATE_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+
+/** Date and time as the system writes them. */
+export function formatDateTime(iso: string): string {
+  const time = Date.parse(iso);
+  return Number.isNaN(time) ? '—' : DATE_TIME.format(time);
+}
