@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
+import type { CarriedTask } from '../../shared/contracts/sessionItems';
 import type { DynamicMatchWire } from '../../shared/records';
 import { Space } from '../../shared/session';
 import { parseSessionFile } from '../../shared/sessionFiles';
@@ -393,16 +394,6 @@ export async function lensConfigForSession(sessionId: string): Promise<LensConfi
   const defaultLensId = chain.find((folder) => folder.defaultLensId)?.defaultLensId ?? null;
   const inherited = chain.toReversed().flatMap((folder) => folder.allowedLensIds ?? []);
   return { defaultLensId, allowedLensIds: distinct([defaultLensId ?? 'meetings', ...inherited]) };
-}
-
-export interface CarriedTask {
-  taskId: string;
-  title: string;
-  assignee?: string;
-  deadline?: string;
-  sourceSessionId: string;
-  sourceTitle: string;
-  sourceStartedAt: string;
 }
 
 const MOST_RELATED_SESSIONS = 15;
