@@ -1,1 +1,78 @@
-console.log('w');
+import {
+  type WorkerInput,
+  type WorkerKind,
+  type WorkerLlmConfig,
+  type WorkerOutput,
+  type WorkerPartial,
+  WorkerRequest,
+  type WorkerResponse,
+  workerContracts,
+} from './contracts';
+import { mockProvider } from './mock';
+import { buildProvider, type ChatProvider, failedProvider } from './provider';
+
+// The AI worker: a process of its own that talks to the language model.
+
+const startedAt = Date.now();
+let provider: ChatProvider;
+use(mockProvider);
+
+if (!process.send) process.exit(1); // started by hand: nobody would ask anything
+process.on('message', async (message) => post(await answer(message)));
+
+type Handlers = {
+  [K in WorkerKind]: (
+    input: WorkerInput<K>,
+    id: string,
+  ) => WorkerOutput<K> | Promise<WorkerOutput<K>>;
+};
+
+const handlers: Handlers = {
+  'worker:ping': () => ({ pid: process.pid, uptimeMs: Date.now() - startedAt }),
+  'worker:echo': ({ text }) => ({ text, at: Date.now() }),
+  // Without waiting for anything: the next message is served by the new provider already.
+  'worker:configureLlm': (config) => ({ providerName: configure(config) }),
+  'worker:llmChat': (request, id) =>
+    provider.chat(request, (delta) => post({ partial: true, id, delta })),
+};
+
+/** Every message gets exactly one answer, after the pieces of text that belong to it. */
+async function answer(message: unknown): Promise<WorkerResponse> {
+  const request = WorkerRequest.safeParse(message);
+  if (!request.success) return { id: 'unknown', ok: false, error: 'invalid request envelope' };
+  const { id, kind, payload } = request.data;
+  if (!isWorkerKind(kind)) return { id, ok: false, error: `unknown worker kind: ${kind}` };
+  const input = workerContracts[kind].input.safeParse(payload);
+  if (!input.success) {
+    const { length } = input.error.issues;
+    return { id, ok: false, error: `input validation failed: ${length} issue(s)` };
+  }
+  try {
+    return { id, ok: true, result: await handlers[kind](input.data as never, id) };
+  } catch (error) {
+    return { id, ok: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+function isWorkerKind(kind: string): kind is WorkerKind {
+  return Object.hasOwn(workerContracts, kind);
+}
+
+function configure(config: WorkerLlmConfig): string {
+  try {
+    use(buildProvider(config));
+    return provider.name;
+  } catch (error) {
+    use(failedProvider((error as Error).message), ` (${config.provider} rejected)`);
+    throw error;
+  }
+}
+
+function use(next: ChatProvider, note = ''): void {
+  provider = next;
+  console.error(`[ai-worker] llm provider: ${next.name}${note}`);
+}
+
+function post(message: WorkerResponse | WorkerPartial): void {
+  process.send?.(message);
+}

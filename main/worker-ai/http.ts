@@ -1,0 +1,62 @@
+import { Agent, fetch } from 'undici';
+
+/** A model may think for minutes before its first word, so only the caller's own limit counts. */
+const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
+
+type Answer = Awaited<ReturnType<typeof fetch>>;
+
+export async function postJson(
+  url: string,
+  body: unknown,
+  headers: Record<string, string> = {},
+): Promise<Answer> {
+  try {
+    return await fetch(url, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...headers },
+      body: JSON.stringify(body),
+      dispatcher: patient,
+    });
+  } catch (error) {
+    throw withReason(error);
+  }
+}
+
+/** The objects of a body that holds one on each line, as they arrive. Other lines are skipped. */
+export async function* jsonLines(
+  body: AsyncIterable<Uint8Array>,
+): AsyncGenerator<Record<string, unknown>> {
+  const decoder = new TextDecoder();
+  let rest = '';
+  try {
+    for await (const bytes of body) {
+      const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n');
+      rest = lines.pop()!;
+      for (const line of lines) {
+        const value = parseObject(line);
+        if (value) yield value;
+      }
+    }
+  } catch (error) {
+    throw withReason(error);
+  }
+  // A line without its end counts only for what went wrong.
+  const last = parseObject(rest);
+  if (last?.error) yield last;
+}
+
+function parseObject(text: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** "fetch failed" alone says nothing: the reason stands in its cause. */
+function withReason(error: unknown): unknown {
+  if (!(error instanceof Error) || !(error.cause instanceof Error)) return error;
+  const { message, code } = error.cause as NodeJS.ErrnoException;
+  return new Error(`${error.message}: ${message || code}`);
+}
