@@ -1,8 +1,10 @@
 import { unregisterAll } from '../../core/ipc';
 import { registerAppHandlers } from './app';
+import { registerHudHandlers } from './hud';
 import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
 import { registerProjectsHandlers } from './projects';
+import { registerRecordingHandlers } from './recording';
 import { registerRelationsHandlers } from './relations';
 import { registerSessionsHandlers } from './sessions';
 
@@ -10,9 +12,11 @@ import { registerSessionsHandlers } from './sessions';
 export function registerAllIpcHandlers(): void {
   unregisterAll();
   registerAppHandlers();
+  registerRecordingHandlers();
   registerSessionsHandlers();
   registerPeopleHandlers();
   registerOrganisationsHandlers();
   registerProjectsHandlers();
   registerRelationsHandlers();
+  registerHudHandlers();
 }

@@ -1,0 +1,249 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { platform } from '../../platform';
+import type { ChannelReply, ChannelRequest } from '../../shared/contracts';
+import { SCHEMA_VERSION, type Session, type SessionSource } from '../../shared/session';
+import { serializeSessionFile } from '../../shared/sessionFiles';
+import type { Settings } from '../../shared/settings';
+import { atomicWriteFile } from '../core/files';
+import { patchSettings } from '../core/settings';
+import { sessionDir } from '../store/foundations';
+import { type ActiveRecording, getActiveRecording, setActiveRecording } from './activeRecording';
+import { logged, startSources, stopSources } from './recordingSources';
+import { askForPipeline, endWatches, startWatches } from './recordingWatches';
+import { newSessionId, rebuildTimeline, trackDir, updateSessionRecord } from './sessionFolder';
+import { systemAudioSupported } from './systemAudio';
+import { finishVideo, startVideo } from './video';
+
+export type StartOptions = Omit<ChannelRequest<'recording:startSession'>, 'title'>;
+export type Started = ChannelReply<'recording:startSession'>;
+
+let lastStep: Promise<unknown> = Promise.resolve();
+
+/** A stop that comes while a start is under way ends what was started. No step may call another. */
+export function inOrder<T>(step: () => Promise<T>): Promise<T> {
+  const done = lastStep.then(step);
+  lastStep = done.catch(() => {});
+  return done;
+}
+
+export function startSession(title: string, options: StartOptions): Promise<Started> {
+  return inOrder(async () => {
+    const recording = newRecording(options);
+    const sources = sourcesOf(recording);
+    if (sources.length === 0) {
+      throw new Error('select at least one source (mic, system audio, or screenshots)');
+    }
+    // The windows refuse a second start, so this one has lost its window.
+    const orphan = getActiveRecording();
+    if (orphan) {
+      await finishRecording(orphan.sessionId).catch(logged('recording before this one'));
+      askForPipeline(orphan);
+    }
+
+    const { sessionId, path } = recording;
+    await mkdir(recording.withMic ? trackDir(sessionId, 'mic') : path, { recursive: true });
+    try {
+      const record = sessionRecord(title, recording, sources, options);
+      const text = serializeSessionFile('session.json', record);
+      await atomicWriteFile(join(path, 'session.json'), text);
+      if (recording.video) await startVideo(sessionId);
+      await startSources(recording, () => {
+        recording.clockStartMs = Date.now();
+        recording.pausedSinceMs = null;
+      });
+    } catch (error) {
+      if (recording.video) await finishVideo(sessionId).catch(() => {});
+      await rm(path, { recursive: true, force: true });
+      throw error;
+    }
+    setActiveRecording(recording);
+    startWatches(recording, () => endSession(sessionId));
+    patchSettings(choicesToRemember(options, recording)).catch(() => {});
+    return startedReply(recording);
+  });
+}
+
+export function pauseSession(sessionId: string): Promise<void> {
+  return inOrder(async () => {
+    const recording = requireActive(sessionId);
+    if (recording.pausedSinceMs !== null) return;
+    await stopSources();
+    const now = Date.now();
+    recording.pausedSinceMs = now;
+    const pausedAtSec = secondsAt(recording, now);
+    await updateSessionRecord(sessionId, (session) => ({
+      ...session,
+      status: 'paused',
+      pauses: [...(session.pauses ?? []), { pausedAtSec }],
+    }));
+    rebuildTimeline(sessionId);
+  });
+}
+
+export function resumeSession(sessionId: string): Promise<void> {
+  return inOrder(async () => {
+    const recording = requireActive(sessionId);
+    const { pausedSinceMs, pausedTotalMs } = recording;
+    if (pausedSinceMs === null) return;
+    let resumedAtSec = 0;
+    try {
+      await startSources(recording, () => {
+        const now = Date.now();
+        recording.pausedTotalMs += now - pausedSinceMs;
+        recording.pausedSinceMs = null;
+        resumedAtSec = secondsAt(recording, now);
+      });
+    } catch (error) {
+      Object.assign(recording, { pausedSinceMs, pausedTotalMs });
+      throw error;
+    }
+    await updateSessionRecord(sessionId, (session) => ({
+      ...session,
+      status: 'recording',
+      pauses: closeLastPause(session.pauses ?? [], resumedAtSec),
+    }));
+    rebuildTimeline(sessionId);
+  });
+}
+
+export function endSession(sessionId: string): Promise<{ path: string }> {
+  return inOrder(() => finishRecording(sessionId));
+}
+
+async function finishRecording(sessionId: string): Promise<{ path: string }> {
+  const path = sessionDir(sessionId);
+  const endedAt = new Date().toISOString();
+  const active = getActiveRecording();
+  const isActive = active?.sessionId === sessionId;
+  if (isActive) endWatches();
+  // Another session's recording goes on undisturbed.
+  if (isActive || !active) {
+    await stopSources();
+    await finishVideo(sessionId).catch(logged('video'));
+  }
+  try {
+    await updateSessionRecord(sessionId, (session) => {
+      const isOpen = isActive || session.status === 'recording' || session.status === 'paused';
+      return isOpen ? { ...session, status: 'ready', endedAt } : undefined;
+    });
+  } finally {
+    rebuildTimeline(sessionId);
+    // Nothing runs any more, whatever became of the record.
+    if (isActive) setActiveRecording(null);
+  }
+  return { path };
+}
+
+function requireActive(sessionId: string): ActiveRecording {
+  sessionDir(sessionId); // refuses a bad id
+  const recording = getActiveRecording();
+  if (recording?.sessionId !== sessionId) {
+    throw new Error('no active recording for this session');
+  }
+  return recording;
+}
+
+/** Wall-clock seconds since second 0, pauses included, as the session's record counts its pauses. */
+function secondsAt({ clockStartMs }: ActiveRecording, now: number): number {
+  return Math.max(0, now - clockStartMs) / 1000;
+}
+
+type Pauses = NonNullable<Session['pauses']>;
+
+export function closeLastPause(pauses: Pauses, resumedAtSec: number): Pauses {
+  const open = pauses.findLastIndex((pause) => pause.resumedAtSec === undefined);
+  return pauses.map((pause, i) => (i === open ? { ...pause, resumedAtSec } : pause));
+}
+
+function newRecording(options: StartOptions): ActiveRecording {
+  const sessionId = newSessionId();
+  const now = Date.now();
+  const frames = Boolean(options.withScreenshots || options.withCamera);
+  const intervalSec = options.screenshotIntervalSec ?? 1;
+  return {
+    sessionId,
+    path: sessionDir(sessionId),
+    // Stands still until the sources run.
+    clockStartMs: now,
+    pausedTotalMs: 0,
+    pausedSinceMs: now,
+    withMic: options.withMic !== false,
+    systemAudio: Boolean(options.withSystemAudio) && systemAudioSupported(),
+    appAudio: Boolean(options.captureAppAudio),
+    frames,
+    video: Boolean(options.withVideo),
+    camera: Boolean(options.withCamera),
+    sourceId: options.screenshotSourceId || null,
+    cameraDeviceId: options.cameraDeviceId || null,
+    maxWidth: options.screenshotMaxWidth ?? null,
+    intervalSec: Math.min(60, Math.max(0.2, intervalSec)),
+    crop: options.screenshotCrop ?? null,
+    quality: options.captureQuality ?? 'detailed',
+    language: options.language ?? null,
+    autoStopSec: options.autoStopSec ?? 0,
+    afterStop: options.afterStop ?? null,
+    continued: false,
+  };
+}
+
+function sourcesOf({ withMic, systemAudio, frames, video }: ActiveRecording): SessionSource[] {
+  const sources: SessionSource[] = [];
+  if (withMic) sources.push('mic');
+  if (systemAudio) sources.push('system-audio');
+  if (frames) sources.push('screenshots');
+  if (video) sources.push('video');
+  return sources;
+}
+
+function sessionRecord(
+  title: string,
+  recording: ActiveRecording,
+  sources: SessionSource[],
+  { space = 'business' }: StartOptions,
+): Session {
+  const { sessionId, language, frames, video, systemAudio, appAudio } = recording;
+  return {
+    schemaVersion: SCHEMA_VERSION,
+    id: sessionId,
+    title,
+    startedAt: new Date().toISOString(),
+    status: 'recording',
+    sources,
+    producedBy: `orbelo@${platform.app.version}`,
+    ...(language && { language }),
+    ...(frames && { screenshotIntervalSec: recording.intervalSec }),
+    ...(systemAudio && appAudio && { appAudio }),
+    ...((frames || video) && { capture: captureRecord(recording) }),
+    space,
+  };
+}
+
+/** What a continuation has to know of the pictures. */
+export function captureRecord(recording: ActiveRecording): NonNullable<Session['capture']> {
+  const { camera, sourceId, cameraDeviceId, maxWidth, crop, quality } = recording;
+  return {
+    sourceKind: camera ? 'camera' : 'desktop',
+    ...(!camera && sourceId && { sourcePinned: true, sourceId }),
+    ...(camera && cameraDeviceId && { cameraDeviceId }),
+    ...(maxWidth && { maxWidth }),
+    ...(crop && { crop }),
+    quality,
+  };
+}
+
+function choicesToRemember(options: StartOptions, { frames, video }: ActiveRecording) {
+  const choices: Partial<Settings> = {};
+  if (options.language) choices.lastRecordLanguage = options.language;
+  if (options.screenshotMaxWidth) choices.lastScreenshotMaxWidth = options.screenshotMaxWidth;
+  if (options.screenshotIntervalSec) {
+    choices.lastScreenshotIntervalSec = options.screenshotIntervalSec;
+  }
+  if (frames) choices.lastRecordVideo = video;
+  return choices;
+}
+
+export function startedReply(recording: ActiveRecording): Started {
+  const { sessionId, path, systemAudio, frames, camera } = recording;
+  return { id: sessionId, path, systemAudio, screenshots: frames, camera };
+}

@@ -1,0 +1,44 @@
+import { type ActiveRecording, recordedSec } from './activeRecording';
+import { startCapture, stopCapture } from './captureRun';
+import { resolveSource } from './captureSources';
+import { ensureCaptureWindow } from './captureWindow';
+import { startSystemAudio, stopSystemAudio } from './systemAudio';
+
+/**
+ * Starts everything that the main process records. All that waits, for a page or a permission, comes
+ * before `runClock`, so that sound, pictures and video begin together. When one can't start, none runs.
+ */
+export async function startSources(
+  recording: ActiveRecording,
+  runClock: () => void,
+): Promise<void> {
+  const withPictures = recording.frames || recording.video;
+  if (withPictures) await ensureCaptureWindow();
+  const source = withPictures ? await resolveSource(recording) : null;
+  if (recording.systemAudio) {
+    await startSystemAudio(recording.sessionId, {
+      includeApp: recording.appAudio,
+      recordedSec: () => recordedSec(recording),
+    });
+  }
+  runClock();
+  if (!source) return;
+  try {
+    await startCapture(recording, source);
+  } catch (error) {
+    await stopSystemAudio();
+    throw error;
+  }
+}
+
+/** Stops them side by side. Each failure is logged; the recording ends all the same. */
+export async function stopSources(): Promise<void> {
+  await Promise.all([
+    stopCapture().catch(logged('pictures')),
+    stopSystemAudio().catch(logged('system audio')),
+  ]);
+}
+
+export function logged(what: string): (error: unknown) => void {
+  return (error) => console.error(`[recording] could not end the ${what}: ${error}`);
+}

@@ -1,0 +1,66 @@
+import { emitEvent } from '../core/ipc';
+import { type ActiveRecording, getActiveRecording, recordedSec } from './activeRecording';
+import { restartCapture } from './captureRun';
+
+const TICK_MS = 1000;
+/** Nothing is recorded while the computer sleeps. */
+const SLEPT_MS = 5000;
+
+const CHECK_MS = 3000;
+/** The window stops a recording on time; only when it doesn't, the main process does. */
+const OVERDUE_SEC = 5;
+const ANSWER_WITHIN_MS = 6000;
+
+let timers: NodeJS.Timeout[] = [];
+
+/** Watches over the recording until `endWatches`: the computer's sleep, and a window that hangs. */
+export function startWatches(recording: ActiveRecording, end: () => Promise<unknown>): void {
+  endWatches();
+  watchSleep(recording);
+  if (recording.autoStopSec > 0) watchAutoStop(recording, end);
+}
+
+export function endWatches(): void {
+  for (const timer of timers) clearTimeout(timer);
+  timers = [];
+}
+
+/** For a recording that ended without its window. */
+export function askForPipeline({ sessionId, afterStop, language }: ActiveRecording): void {
+  if (!afterStop?.transcribe) return;
+  emitEvent('recording:afterStopPipeline', { sessionId, afterStop, language });
+}
+
+function watchSleep(recording: ActiveRecording): void {
+  let lastTick = Date.now();
+  const timer = setInterval(() => {
+    const now = Date.now();
+    const missing = now - lastTick - TICK_MS;
+    lastTick = now;
+    // Also when someone set the clock, in either direction.
+    if (recording.pausedSinceMs !== null || Math.abs(missing) < SLEPT_MS) return;
+    recording.clockStartMs += missing;
+    restartCapture().catch((error) => console.error(`[recording] after sleep: ${error}`));
+  }, TICK_MS);
+  timers.push(timer);
+}
+
+function watchAutoStop(recording: ActiveRecording, end: () => Promise<unknown>): void {
+  const check = setInterval(() => {
+    if (recordedSec(recording) < recording.autoStopSec + OVERDUE_SEC) return;
+    clearInterval(check);
+    emitEvent('recording:controlRequest', { kind: 'stop' });
+    timers.push(setTimeout(endItself, ANSWER_WITHIN_MS));
+  }, CHECK_MS);
+  timers.push(check);
+
+  async function endItself(): Promise<void> {
+    if (getActiveRecording() !== recording) return;
+    try {
+      await end();
+      askForPipeline(recording);
+    } catch (error) {
+      console.error(`[recording] auto-stop failed: ${error}`);
+    }
+  }
+}

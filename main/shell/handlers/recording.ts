@@ -1,0 +1,105 @@
+import type { ChannelRequest } from '../../../shared/contracts';
+import { CAPTURE_QUALITY_PRESETS } from '../../../shared/settings';
+import { registerHandler } from '../../core/ipc';
+import { getActiveRecording } from '../../recording/activeRecording';
+import {
+  cancelPendingCaptureFallback,
+  onCaptureFrame,
+  onCaptureSourceLost,
+  switchScreenshotSource,
+} from '../../recording/captureRun';
+import { listCaptureSources } from '../../recording/captureSources';
+import { markCaptureRendererReady } from '../../recording/captureWindow';
+import { continueSession } from '../../recording/continueSession';
+import { endSession, pauseSession, resumeSession, startSession } from '../../recording/lifecycle';
+import { appendMicChunk } from '../../recording/micChunks';
+import { reduceScreenshots } from '../../recording/screenshots';
+import { appendVideoChunk, noteVideoSegment } from '../../recording/video';
+import { captureLog } from '../../store/sessions';
+import { buildTimeline } from '../../store/timeline';
+
+export function registerRecordingHandlers(): void {
+  registerHandler('recording:startSession', ({ title, ...options }) =>
+    startSession(title, options),
+  );
+  registerHandler('recording:continueSession', ({ sessionId, ...overrides }) =>
+    continueSession(sessionId, overrides),
+  );
+  registerHandler('recording:activeSession', () => ({
+    sessionId: getActiveRecording()?.sessionId ?? null,
+  }));
+  registerHandler('recording:pause', async ({ sessionId }) => {
+    await pauseSession(sessionId);
+    return { status: 'paused' };
+  });
+  registerHandler('recording:resume', async ({ sessionId }) => {
+    await resumeSession(sessionId);
+    return { status: 'recording' };
+  });
+  registerHandler('recording:endSession', ({ sessionId }) => endSession(sessionId));
+  registerHandler('recording:appendMicChunk', ({ sessionId, index, wav }) =>
+    appendMicChunk(sessionId, index, wav),
+  );
+
+  registerHandler('recording:listSources', async () => ({ sources: await listCaptureSources() }));
+  registerHandler('recording:switchSource', ({ sourceId }) => switchScreenshotSource(sourceId));
+  registerHandler('recording:cancelCaptureFallback', () => cancelPendingCaptureFallback());
+
+  registerHandler('capture:ready', () => {
+    markCaptureRendererReady();
+    return { ok: true };
+  });
+  registerHandler('capture:frame', async ({ sessionId, index, jpeg }) => ({
+    decision: await onCaptureFrame(sessionId, index, jpeg),
+  }));
+  registerHandler('capture:videoChunk', ({ sessionId, seg, bytes, last }) =>
+    appendVideoChunk(sessionId, seg, bytes, last),
+  );
+  registerHandler('capture:event', (event) => {
+    captureLog(event.sessionId, captureLogLine(event));
+    actOn(event);
+    return { ok: true };
+  });
+
+  registerHandler('screenshots:reduce', async ({ sessionId, preset, minIntervalSec }) => {
+    const { dedup } = CAPTURE_QUALITY_PRESETS[preset ?? 'balanced'];
+    const reduction = await reduceScreenshots(sessionId, { dedup, minIntervalSec });
+    await buildTimeline(sessionId).catch((error) =>
+      console.error('[screenshots:reduce] timeline rebuild failed:', error),
+    );
+    return reduction;
+  });
+}
+
+type CaptureEvent = ChannelRequest<'capture:event'>;
+
+function captureLogLine(event: CaptureEvent): string {
+  switch (event.kind) {
+    case 'started':
+      return `started source="${event.sourceName}"`;
+    case 'sourceLost':
+      return `sourceLost source="${event.sourceName ?? ''}" ${event.message ?? ''}`;
+    case 'videoSegment': {
+      const { seg, startSec, sourceName, mimeType } = event;
+      return `videoSegment seg=${seg} startSec=${startSec.toFixed(2)} source="${sourceName}" mime=${mimeType}`;
+    }
+    case 'error':
+      return `ERROR ${event.message}`;
+    case 'log':
+      return event.message;
+  }
+}
+
+function actOn(event: CaptureEvent): void {
+  const { sessionId } = event;
+  if (event.kind === 'error') {
+    console.error(`[capture] renderer error for ${sessionId}: ${event.message}`);
+  } else if (event.kind === 'sourceLost') {
+    onCaptureSourceLost(sessionId, event.sourceName).catch((error) =>
+      console.error(`[capture] lost source of ${sessionId}: ${error}`),
+    );
+  } else if (event.kind === 'videoSegment') {
+    const { seg, startSec, sourceName, sourceId, mimeType } = event;
+    noteVideoSegment(sessionId, seg, startSec, sourceName, sourceId, mimeType);
+  }
+}
