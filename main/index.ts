@@ -1,11 +1,18 @@
 import { platform } from '../platform';
 import { currentEdition, editionLabel } from '../shared/editions';
-import { registerAllIpcHandlers } from './shell/handlers/index';
-import { createWindow } from './shell/mainWindow';
+
+// Whoever read the program's output may be gone by now.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
+// A fault in one task must not end a recording that runs beside it.
+process.on('uncaughtException', (error) => console.error('[main]', error));
 
 platform.app.setName(editionLabel(currentEdition()));
-platform.app.start();
-platform.app.on('ready', () => {
-  registerAllIpcHandlers();
-  createWindow();
-});
+// Unpackaged builds may run side by side.
+if (platform.app.isPackaged && !platform.app.requestSingleInstanceLock()) {
+  platform.app.quit();
+} else {
+  platform.app.start();
+  const { startUp } = await import('./shell/startup'); // loads while the browser starts
+  await startUp();
+}

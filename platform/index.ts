@@ -51,19 +51,19 @@ export interface App {
   /** False when another start of this program already runs; that one then hears 'second-instance'. */
   requestSingleInstanceLock(): boolean;
   registerAsHandlerOf(scheme: string): boolean;
-  setDockIcon(pngPath: string): void;
-  /** Opens nothing yet; 'ready' follows once the code that is being loaded has run. */
+  /** Starts what shows the windows, so that it is ready by the time the first one is opened. */
   start(): void;
-  /** Runs the 'before-quit' listeners in the order they were added, closes the windows, then 'will-quit'. */
+  /**
+   * Runs the 'before-quit' listeners in the order they were added, closes the windows, then 'will-quit'.
+   * Waits a few seconds for what the listeners promise.
+   */
   quit(): void;
+  /** Has the program start again once it has quit. */
   relaunch(): void;
   on<E extends keyof AppEvents>(event: E, listener: (...args: AppEvents[E]) => void): () => void;
 }
 
 export interface AppEvents {
-  ready: [];
-  activate: [];
-  'window-all-closed': [];
   'before-quit': [];
   'will-quit': [];
   'second-instance': [args: string[], workingFolder: string];
@@ -162,9 +162,12 @@ export interface Requests {
 }
 
 export interface AddressRequest {
-  /** The decoded-once URL path after the host, still percent-encoded, without the leading slash. */
+  /** What follows the host, still percent-encoded, without the leading slash and the query. */
   path: string;
+  /** Empty, or with its question mark. */
+  query: string;
   method: string;
+  /** Under their names in lower case. */
   headers: Record<string, string>;
 }
 

@@ -12,6 +12,8 @@ export function createWindow(): void {
     show: false,
   });
   window.on('ready-to-show', () => window.show());
+  // Side windows don't keep the program running: without this one nobody could reach it any more.
+  window.on('closed', platform.app.quit);
   window.on('console', ({ level, text, source, line }) => {
     console.error(`[renderer ${level}] ${text}  (${source}:${line})`);
   });

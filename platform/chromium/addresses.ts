@@ -83,7 +83,8 @@ async function answer(
 ): Promise<void> {
   try {
     const response = await respond({
-      path: url.pathname.slice(1) + url.search,
+      path: url.pathname.slice(1),
+      query: url.search,
       method,
       headers: withoutOpenRange(
         Object.fromEntries(
@@ -145,7 +146,7 @@ async function respondWithPageFile(request: AddressRequest): Promise<AddressResp
   const server = isPackaged ? undefined : process.env.ORBELO_DEV_SERVER;
   if (server) return forward(server, request);
   const folder = join(appFolder, 'dist/renderer');
-  const name = decodeURIComponent(request.path.replace(/\?.*/s, '')) || 'index.html';
+  const name = decodeURIComponent(request.path) || 'index.html';
   const path = normalize(join(folder, name));
   const body = path.startsWith(folder + sep) ? await readFile(path).catch(() => null) : null;
   if (!body) return { status: 404, headers: {}, body: 'not found' };
@@ -155,9 +156,9 @@ async function respondWithPageFile(request: AddressRequest): Promise<AddressResp
 
 async function forward(
   server: string,
-  { path, method, headers }: AddressRequest,
+  { path, query, method, headers }: AddressRequest,
 ): Promise<AddressResponse> {
-  const response = await fetch(new URL(path, server), {
+  const response = await fetch(new URL(path + query, server), {
     method,
     headers: { accept: headers.accept ?? '*/*' },
   });

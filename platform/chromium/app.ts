@@ -7,7 +7,10 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { BUILD } from '../../shared/build';
 import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
+import { leaveHandOver, takeHandOvers } from './handOver';
+import { lockFile } from './lock';
 import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
+import { claimProfile } from './profile';
 import { serveWindows } from './windows';
 
 type Listener = (...args: never[]) => unknown;
@@ -16,6 +19,8 @@ const listeners = new Map<keyof AppEvents, Listener[]>();
 let name = 'Orbelo';
 let browser: Browser | null = null;
 let browserEngine = '';
+let isOnlyInstance = false;
+let hearsSecondInstances = false;
 let isQuitting = false;
 let startsAgain = false;
 
@@ -36,16 +41,25 @@ export const app: App = {
   locale: () => preferredLanguages()[0] ?? 'en',
   preferredLanguages,
   versions: () => ({ shell: BUILD.version, browserEngine, scriptRuntime: process.versions.node }),
-  requestSingleInstanceLock: () => true,
+  requestSingleInstanceLock() {
+    if (isOnlyInstance) return true;
+    const folder = app.userDataPath();
+    mkdirSync(folder, { recursive: true });
+    isOnlyInstance = lockFile(join(folder, 'instance.lock'));
+    if (!isOnlyInstance)
+      leaveHandOver(join(folder, 'hand-over'), {
+        args: [...app.args],
+        workingFolder: process.cwd(),
+      });
+    return isOnlyInstance;
+  },
   registerAsHandlerOf: () => false,
-  setDockIcon() {},
   start() {
     startWindows().catch((error) => {
       console.error(error instanceof Error ? error.message : error);
       process.exit(1);
     });
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
-    setImmediate(() => emit('ready'));
   },
   quit() {
     if (isQuitting) return;
@@ -58,6 +72,7 @@ export const app: App = {
   on(event, listener) {
     const entry: Listener = (...args) => listener(...(args as never));
     listeners.set(event, [...(listeners.get(event) ?? []), entry]);
+    if (event === 'second-instance' && isOnlyInstance) hearSecondInstances();
     return () => {
       const rest = (listeners.get(event) ?? []).filter((other) => other !== entry);
       listeners.set(event, rest);
@@ -72,9 +87,16 @@ async function emit<E extends keyof AppEvents>(event: E, ...args: AppEvents[E]):
     if (result.status === 'rejected') console.error(`[app] ${event}: ${result.reason}`);
 }
 
+function hearSecondInstances(): void {
+  if (hearsSecondInstances) return;
+  hearsSecondInstances = true;
+  takeHandOvers(join(app.userDataPath(), 'hand-over'), ({ args, workingFolder }) => {
+    void emit('second-instance', args, workingFolder);
+  });
+}
+
 async function startWindows(): Promise<void> {
-  const profile = join(app.userDataPath(), 'browser');
-  mkdirSync(profile, { recursive: true });
+  const profile = await claimProfile(app.userDataPath());
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
   browser = startBrowser({

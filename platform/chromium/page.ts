@@ -21,12 +21,12 @@ export interface PageListener {
  * Joins a page before it loads anything of ours. Only its top frame on the application's own origin
  * is heard: what calls from any other frame comes from another context.
  */
-export function joinPage(
+export async function joinPage(
   session: Session,
   frameId: string,
   bridgeScript: string,
   listener: PageListener,
-): Page {
+): Promise<Page> {
   let context: { id: number; peer: Peer } | null = null;
   let waitingForPeer: ((peer: Peer) => void)[] = [];
 
@@ -65,15 +65,15 @@ export function joinPage(
   }
 
   relayConsole(session, listener.console);
-  for (const sent of [
+  // The process that shows the page next takes over only what the present one has acknowledged.
+  await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
     session.send('Log.enable'),
     session.send('Runtime.addBinding', { name: POST_BINDING }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
-    session.send('Runtime.runIfWaitingForDebugger'),
-  ])
-    sent.catch(() => {}); // closed already
+  ]);
+  await session.send('Runtime.runIfWaitingForDebugger');
 
   return {
     send: session.send,

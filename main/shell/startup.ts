@@ -1,0 +1,43 @@
+import { platform } from '../../platform';
+import { BUILD } from '../../shared/build';
+import { getSettings } from '../core/settings';
+import { reconcileStaleSessions } from '../recording/recover';
+import { registerAllIpcHandlers } from './handlers/index';
+import { initMainI18n, resolveUiLanguage } from './i18n';
+import { createWindow } from './mainWindow';
+import { serveMediaAddresses } from './mediaAddresses';
+import { installAppMenu } from './menu';
+
+/** The embedded player refuses to run on a page that doesn't say who shows it. */
+const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
+
+/**
+ * Brings every service up before the window opens: its first request finds a handler, its first list
+ * the repaired and the sample sessions.
+ */
+export async function startUp(): Promise<void> {
+  await attempt('initMainI18n', async () => initMainI18n(resolveUiLanguage(await getSettings())));
+  installAppMenu();
+  serveMediaAddresses();
+  platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
+  registerAllIpcHandlers();
+  await repairRecordings();
+  createWindow();
+}
+
+async function repairRecordings(): Promise<void> {
+  const { recovered, markedError } = await reconcileStaleSessions();
+  if (recovered === 0 && markedError === 0) return;
+  console.error(
+    `[startup] session reconcile: recovered ${recovered}, marked ${markedError} as 'error'`,
+  );
+}
+
+/** No step that fails keeps the window from opening. */
+async function attempt(step: string, run: () => unknown): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    console.error(`[startup] ${step} failed: ${error}`);
+  }
+}

@@ -1,0 +1,38 @@
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  watch,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+/** What a second start leaves for the running program before it ends: a file in a folder that one watches. */
+export interface HandOver {
+  args: string[];
+  workingFolder: string;
+}
+
+export function leaveHandOver(folder: string, handOver: HandOver): void {
+  mkdirSync(folder, { recursive: true });
+  const path = join(folder, `${Date.now()}-${process.pid}`);
+  writeFileSync(`${path}.tmp`, JSON.stringify(handOver));
+  renameSync(`${path}.tmp`, `${path}.json`);
+}
+
+/** Also takes what was left while nobody listened. */
+export function takeHandOvers(folder: string, take: (handOver: HandOver) => void): void {
+  mkdirSync(folder, { recursive: true });
+  const takeAll = () => {
+    for (const name of readdirSync(folder).sort()) {
+      if (!name.endsWith('.json')) continue;
+      const text = readFileSync(join(folder, name), 'utf8');
+      rmSync(join(folder, name));
+      take(JSON.parse(text));
+    }
+  };
+  watch(folder, takeAll).unref();
+  takeAll();
+}
