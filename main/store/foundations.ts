@@ -1,3 +1,4 @@
+import { type Stats, statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ZodType } from 'zod';
@@ -194,6 +195,24 @@ function startRun<T>(key: string, task: () => Promise<T>): Promise<T> {
   return running;
 }
 
+const asked = new Set<string>();
+
+/**
+ * Null when there is nothing at the path. A path is first asked for through the thread pool; after
+ * that the system has the answer in memory, and asking directly is ten times quicker. Loops over
+ * thousands of paths let others through: see `mapInParallel`.
+ */
+export async function statOf(path: string): Promise<Stats | null> {
+  if (asked.has(path)) return statSync(path, { throwIfNoEntry: false }) ?? null;
+  asked.add(path);
+  try {
+    return await stat(path);
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
+
 interface Kept {
   mtimeMs: number;
   size: number;
@@ -207,23 +226,24 @@ const kept = new Map<string, Kept>();
  * two callers of one path must parse alike. Nobody changes the value, since all share it.
  */
 export async function readKept<T>(path: string, parse: (text: string) => T): Promise<T> {
-  try {
-    // Looked at before reading: a file replaced in between is then read again next time.
-    const { mtimeMs, size, ino } = await stat(path);
-    const known = kept.get(path);
-    if (known && known.mtimeMs === mtimeMs && known.size === size && known.ino === ino) {
-      return known.value as T;
-    }
-    const value = parse(await readFile(path, 'utf8'));
-    kept.set(path, { mtimeMs, size, ino, value });
-    return value;
-  } catch (error) {
-    kept.delete(path);
-    throw error;
-  }
+  // Looked at before reading: a file replaced in between is then read again next time.
+  const found = await statOf(path);
+  const known = kept.get(path);
+  if (found && known && isSameFile(known, found)) return known.value as T;
+  kept.delete(path);
+  const value = parse(await readFile(path, 'utf8'));
+  if (found) kept.set(path, { mtimeMs: found.mtimeMs, size: found.size, ino: found.ino, value });
+  return value;
 }
 
-/** Results in the order of the items, with at most `atMost` of them under way. */
+function isSameFile(a: Omit<Kept, 'value'>, b: Omit<Kept, 'value'>): boolean {
+  return a.mtimeMs === b.mtimeMs && a.size === b.size && a.ino === b.ino;
+}
+
+/**
+ * Results in the order of the items, with at most `atMost` of them under way. Other requests get
+ * through in between, also when no item has to wait for anything.
+ */
 export async function mapInParallel<T, R>(
   items: readonly T[],
   atMost: number,
@@ -233,6 +253,8 @@ export async function mapInParallel<T, R>(
   let next = 0;
   const worker = async () => {
     while (next < items.length) {
+      await breathe();
+      if (next === items.length) return;
       const index = next++;
       results[index] = await work(items[index]!);
     }
@@ -241,21 +263,25 @@ export async function mapInParallel<T, R>(
   return results;
 }
 
+const LONGEST_TURN_MS = 8;
+let turn: { startedMs: number; over: Promise<void> } | null = null;
+
 /**
- * For long loops on the event loop: awaited once a round, it lets other requests through whenever
- * the loop has held them up for `sliceMs`.
+ * Awaited once a round in long loops. All such loops together hold up other requests for a few
+ * milliseconds, then wait until the event loop has been round.
  */
-export function pacer(sliceMs = 8): () => Promise<void> | undefined {
-  let since = performance.now();
-  return () => {
-    if (performance.now() - since < sliceMs) return undefined;
-    return new Promise((resume) => {
-      setImmediate(() => {
-        since = performance.now();
-        resume();
-      });
+export function breathe(): Promise<void> | undefined {
+  turn ??= { startedMs: performance.now(), over: nextTurn() };
+  return performance.now() - turn.startedMs < LONGEST_TURN_MS ? undefined : turn.over;
+}
+
+function nextTurn(): Promise<void> {
+  return new Promise((resolve) => {
+    setImmediate(() => {
+      turn = null;
+      resolve();
     });
-  };
+  });
 }
 
 /** Groups values by key. */

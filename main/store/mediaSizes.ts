@@ -1,8 +1,8 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { z } from 'zod';
-import { coalescedAtomicWrite, isMissing } from '../core/files';
-import { mapInParallel, userDataFile } from './foundations';
+import { coalescedAtomicWrite } from '../core/files';
+import { mapInParallel, statOf, userDataFile } from './foundations';
 
 export const MEDIA_FOLDERS = ['mic', 'system', 'screenshots', 'video'] as const;
 export type MediaFolder = (typeof MEDIA_FOLDERS)[number];
@@ -36,8 +36,9 @@ export async function measureMedia(
   const path = join(sessionPath, folder);
   const key = `${basename(sessionPath)}/${folder}`;
   const known = await keptMeasures();
-  const mtimeMs = await stat(path).then((found) => found.mtimeMs, missing);
-  if (mtimeMs === null) return NOTHING;
+  const found = await statOf(path);
+  if (!found) return NOTHING;
+  const { mtimeMs } = found;
   const before = known.get(key);
   if (!stillWritten && before?.mtimeMs === mtimeMs) return before;
 
@@ -67,13 +68,16 @@ async function measureFolder(path: string, mtimeMs: number): Promise<Measure> {
   const entries = await readdir(path, { withFileTypes: true });
   const names = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
   const sizes = await mapInParallel(names, 8, (name) =>
-    stat(join(path, name)).then((found) => found.size, missing),
+    stat(join(path, name)).then(
+      ({ size }) => size,
+      () => 0, // deleted meanwhile
+    ),
   );
   const firstJpg = names.filter((name) => name.endsWith('.jpg')).sort()[0];
   return {
     mtimeMs,
     count: names.length,
-    bytes: sizes.reduce<number>((sum, size) => sum + (size ?? 0), 0),
+    bytes: sizes.reduce((sum, size) => sum + size, 0),
     ...(firstJpg && { firstJpg }),
   };
 }
@@ -87,9 +91,4 @@ function keptMeasures(): Promise<Map<string, Measure>> {
 
 function measuresPath(): string {
   return userDataFile('media-sizes.json');
-}
-
-function missing(error: unknown): null {
-  if (isMissing(error)) return null;
-  throw error;
 }

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { EntityKind } from '../../shared/relations';
 import type { Session } from '../../shared/session';
 import { type MentionItem, parseSessionFile } from '../../shared/sessionFiles';
-import { addTo, isSameList, joinNext, mapInParallel, pacer, readKept } from './foundations';
+import { addTo, breathe, isSameList, joinNext, mapInParallel, readKept } from './foundations';
 import { readSessions } from './sessions';
 
 export interface ScannedMention extends MentionItem {
@@ -120,7 +120,6 @@ export function occurrencesOf(
 
 async function buildIndex(sessions: MentioningSession[]): Promise<MentionIndex> {
   const index: MentionIndex = { sessions, byKey: new Map(), peopleIn: new Map() };
-  const breathe = pacer();
   let place = 0;
   for (const session of sessions) {
     await breathe();

@@ -15,7 +15,7 @@ import {
   readPeople,
   readProjects,
 } from './directory';
-import { addTo, joinNext, pacer } from './foundations';
+import { addTo, breathe, joinNext } from './foundations';
 import {
   indexMentions,
   keysOfRecord,
@@ -83,7 +83,6 @@ export async function computeDirectoryAggregates(
       if (!recordOfKey.has(key)) recordOfKey.set(key, record.id);
     }
   }
-  const breathe = pacer();
   for (const { items, startedAt } of sessions) {
     await breathe();
     const mentioned = new Set<string>();
@@ -271,7 +270,6 @@ async function peopleBeyond(
   if (kind === 'person') known.add(id);
 
   const found: EntityProfile['secondDegreePeople'] = [];
-  const breathe = pacer();
   for (const bridge of bridges) {
     await breathe();
     const via = {

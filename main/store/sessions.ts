@@ -15,6 +15,7 @@ import {
   SESSION_ID_RE,
   sessionDir,
   sessionsRoot,
+  statOf,
 } from './foundations';
 import { MEDIA_FOLDERS, type MediaFolder, measureMedia, saveMeasures } from './mediaSizes';
 
@@ -153,12 +154,8 @@ async function listItem({ session, path }: StoredSession): Promise<SessionListIt
 
 /** The version makes the windows load a changed cover again. */
 async function thumbnailOf(path: string): Promise<string | null> {
-  try {
-    const { mtimeMs } = await stat(join(path, SESSION_THUMBNAIL_FILE));
-    return `${SESSION_THUMBNAIL_FILE}?v=${Math.trunc(mtimeMs)}`;
-  } catch {
-    return null;
-  }
+  const found = await statOf(join(path, SESSION_THUMBNAIL_FILE));
+  return found && `${SESSION_THUMBNAIL_FILE}?v=${Math.trunc(found.mtimeMs)}`;
 }
 
 function stats({ count, bytes }: { count: number; bytes: number }) {
@@ -170,12 +167,7 @@ function readRecord(path: string): Promise<Session> {
 }
 
 async function moveFolderToTrash(path: string): Promise<boolean> {
-  try {
-    await stat(path);
-  } catch (error) {
-    if (isMissing(error)) return false;
-    throw error;
-  }
+  if (!(await statOf(path))) return false;
   await platform.system.moveToTrash(path);
   return true;
 }

@@ -1,0 +1,101 @@
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createOrganisation } from '../main/store/directory';
+import { computeDirectoryAggregates } from '../main/store/profiles';
+import { listSessions } from '../main/store/sessions';
+import type { BenchRow } from './row';
+
+const SESSIONS = 2000;
+const MENTIONS = 20;
+const ORGANISATIONS = 200;
+
+/** Other requests wait for as long as the event loop is held up, so that counts as much as the time. */
+export default async function (): Promise<BenchRow[]> {
+  const userData = process.env.ORBELO_USER_DATA;
+  const folder = mkdtempSync(join(tmpdir(), 'orbelo-bench-'));
+  process.env.ORBELO_USER_DATA = folder;
+  try {
+    for (let number = 0; number < SESSIONS; number++) writeSession(folder, number);
+    for (let number = 0; number < ORGANISATIONS; number++) {
+      await createOrganisation({ name: `Company ${number}` });
+    }
+    const aggregate = () => computeDirectoryAggregates('organisation');
+    return [
+      await measure(`list ${SESSIONS} sessions, first time`, listSessions),
+      await measure(`list ${SESSIONS} sessions, again`, listSessions),
+      await measure(`entities:aggregates over ${SESSIONS} sessions, first time`, aggregate),
+      await measure(`entities:aggregates over ${SESSIONS} sessions, again`, aggregate),
+    ];
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+    if (userData === undefined) delete process.env.ORBELO_USER_DATA;
+    else process.env.ORBELO_USER_DATA = userData;
+  }
+}
+
+async function measure(name: string, run: () => Promise<unknown>): Promise<BenchRow> {
+  let running = true;
+  let longestMs = 0;
+  const watch = (async () => {
+    let before = performance.now();
+    while (running) {
+      await new Promise(setImmediate);
+      const now = performance.now();
+      longestMs = Math.max(longestMs, now - before);
+      before = now;
+    }
+  })();
+  const start = performance.now();
+  await run();
+  const totalMs = performance.now() - start;
+  running = false;
+  await watch;
+  return {
+    name,
+    value: `${totalMs.toFixed(0)} ms`,
+    note: `others waited ${longestMs.toFixed(0)} ms at most (limit 50 ms)`,
+  };
+}
+
+function writeSession(userData: string, number: number): void {
+  const id = `20260101T090000-${number.toString(16).padStart(6, '0')}`;
+  const path = join(userData, 'sessions', id);
+  const longAgo = new Date('2026-01-01T10:00:00Z');
+  for (const [name, files] of Object.entries({ mic: 5, system: 5, screenshots: 10 })) {
+    mkdirSync(join(path, name), { recursive: true });
+    for (let file = 0; file < files; file++) {
+      const ending = name === 'screenshots' ? 'jpg' : 'wav';
+      writeFileSync(join(path, name, `${String(file).padStart(6, '0')}.${ending}`), 'x');
+    }
+    utimesSync(join(path, name), longAgo, longAgo);
+  }
+  writeJson(join(path, 'session.json'), {
+    schemaVersion: 1,
+    id,
+    title: `Meeting ${number}`,
+    startedAt: new Date(longAgo.getTime() - number * 3_600_000).toISOString(),
+    endedAt: longAgo.toISOString(),
+    status: 'ready',
+    sources: ['mic', 'system-audio', 'screenshots'],
+    producedBy: 'orbelo@1.0.0',
+    tags: ['budget', 'weekly'],
+    space: 'business',
+  });
+  writeJson(join(path, 'mentions.json'), {
+    schemaVersion: 1,
+    sessionId: id,
+    items: Array.from({ length: MENTIONS }, (_, item) => ({
+      id: `m${item}`,
+      kind: 'organization',
+      name: `Company ${(number * 7 + item) % (2 * ORGANISATIONS)}`,
+      aliases: [`The company ${item}`],
+      sources: ['u1', 'u2'],
+      reviewed: false,
+    })),
+  });
+}
+
+function writeJson(path: string, value: unknown): void {
+  writeFileSync(path, JSON.stringify(value, null, 2));
+}
