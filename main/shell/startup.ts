@@ -7,6 +7,7 @@ import { initMainI18n, resolveUiLanguage } from './i18n';
 import { createWindow } from './mainWindow';
 import { serveMediaAddresses } from './mediaAddresses';
 import { installAppMenu } from './menu';
+import { seedSamplesIfNeeded } from './samples/seedSamples';
 
 /** The embedded player refuses to run on a page that doesn't say who shows it. */
 const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
@@ -22,6 +23,7 @@ export async function startUp(): Promise<void> {
   platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
   registerAllIpcHandlers();
   await repairRecordings();
+  await seedSamplesIfNeeded();
   createWindow();
 }
 

@@ -1,6 +1,7 @@
 import { platform } from '../../../platform';
 import { registerHandler } from '../../core/ipc';
 import { findMainWindow } from '../../core/mainWindow';
+import { recoverSession } from '../../recording/recover';
 import { readVideoManifest } from '../../recording/video';
 import {
   addSessionToFolder,
@@ -64,6 +65,7 @@ function registerSessions(): void {
   registerHandler('sessions:delete', async ({ sessionId, scope }) => ({
     bytesFreed: await deleteSession(sessionId, scope),
   }));
+  registerHandler('sessions:repair', ({ sessionId }) => recoverSession(sessionId));
   registerHandler('sessions:updateTitle', async ({ sessionId, title }) => {
     await updateSessionTitle(sessionId, title);
     return done;
