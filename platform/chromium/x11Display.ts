@@ -6,6 +6,7 @@ export interface XDisplay {
   keycodes: { first: number; last: number };
   request<T = void>(name: string, ...args: unknown[]): Promise<T>;
   atom(name: string): Promise<number>;
+  newId(): number;
   extension(name: string): Promise<{ [request: string]: (...args: unknown[]) => void }>;
   onEvent(listener: (event: XEvent) => void): void;
   onEnd(listener: () => void): void;
@@ -41,6 +42,7 @@ export async function openXDisplay(): Promise<XDisplay> {
     keycodes: { first: display.min_keycode, last: display.max_keycode },
     request,
     atom: (name) => request('InternAtom', false, name),
+    newId: () => (client.AllocID as () => number)(),
     extension: (name) =>
       new Promise((resolve, reject) => {
         client.require(name, (error, extension) => (error ? reject(error) : resolve(extension)));
