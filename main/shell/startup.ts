@@ -1,5 +1,7 @@
 import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
+import { pushLlmConfigToWorker } from '../ai/llmConfig';
+import { aiWorker } from '../ai/worker';
 import { getSettings } from '../core/settings';
 import { reconcileStaleSessions } from '../recording/recover';
 import { registerAllIpcHandlers } from './handlers/index';
@@ -22,6 +24,9 @@ export async function startUp(): Promise<void> {
   serveMediaAddresses();
   platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
   registerAllIpcHandlers();
+  aiWorker.start();
+  platform.app.on('before-quit', () => aiWorker.stop());
+  void attempt('resolveLlmConfig', pushLlmConfigToWorker);
   await repairRecordings();
   await seedSamplesIfNeeded();
   createWindow();

@@ -1,5 +1,7 @@
 import { unregisterAll } from '../../core/ipc';
+import { registerAIHandlers } from './ai';
 import { registerAppHandlers } from './app';
+import { registerGeneratorHandlers } from './generators';
 import { registerHudHandlers } from './hud';
 import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
@@ -7,16 +9,20 @@ import { registerProjectsHandlers } from './projects';
 import { registerRecordingHandlers } from './recording';
 import { registerRelationsHandlers } from './relations';
 import { registerSessionsHandlers } from './sessions';
+import { registerSettingsHandlers } from './settings';
 
 /** Registers every request that the windows may send, one registrar for each area. */
 export function registerAllIpcHandlers(): void {
   unregisterAll();
   registerAppHandlers();
+  registerAIHandlers();
   registerRecordingHandlers();
   registerSessionsHandlers();
   registerPeopleHandlers();
   registerOrganisationsHandlers();
   registerProjectsHandlers();
   registerRelationsHandlers();
+  registerGeneratorHandlers();
+  registerSettingsHandlers();
   registerHudHandlers();
 }

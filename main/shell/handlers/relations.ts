@@ -10,7 +10,6 @@ import {
   listEnrichedRelationsFor,
 } from '../../store/profiles';
 import {
-  createExtraction,
   deleteExtraction,
   listExtractions,
   PRIMARY_EXTRACTION_ID,
@@ -87,9 +86,6 @@ function registerLenses(): void {
 function registerReadings(): void {
   registerHandler('extractions:list', async ({ sessionId }) => ({
     extractions: await listExtractions(sessionId),
-  }));
-  registerHandler('extractions:create', async ({ sessionId, lensId, label }) => ({
-    extraction: await createExtraction(sessionId, lensId, label),
   }));
   registerHandler('extractions:setLens', async ({ sessionId, extractionId, lensId }) => ({
     extraction: await setExtractionLens(sessionId, extractionId, lensId),

@@ -1,0 +1,195 @@
+import { platform } from '../../platform';
+import { BUILD, isUnreachableAddress } from '../../shared/build';
+import type { ChannelReply } from '../../shared/contracts';
+import { can } from '../../shared/editions';
+import type { LlmConfig, Settings } from '../../shared/settings';
+import { accountToken } from '../core/accountToken';
+import { getSettings, updateSettings } from '../core/settings';
+import { messageOf } from '../store/foundations';
+import type { WorkerLlmConfig } from '../worker-ai/contracts';
+import { postJson } from '../worker-ai/http';
+import { aiWorker } from './worker';
+
+const cloudEndpoint = process.env.ORBELO_AI_API || BUILD.services.ai;
+
+/** What the AI worker works with: the stored choice, with its secrets in the clear. */
+export async function resolveLlmConfig(): Promise<WorkerLlmConfig> {
+  const { llm } = await getSettings();
+  if (!llm) return configFromEnvironment();
+  switch (llm.provider) {
+    case 'mock':
+      return { provider: 'mock' };
+    case 'openai':
+      return withoutEmpty({
+        provider: 'openai',
+        openaiApiKey: llm.openaiApiKeyEncrypted && decryptKey(llm.openaiApiKeyEncrypted),
+        openaiBaseUrl: llm.openaiBaseUrl,
+        openaiModel: llm.openaiModel,
+      });
+    case 'ollama':
+      return withoutEmpty({
+        provider: 'ollama',
+        ollamaUrl: llm.ollamaUrl,
+        ollamaModel: llm.ollamaModel,
+        ollamaThinking: llm.ollamaThinking,
+      });
+    case 'orbelo-cloud':
+      if (!can('cloudAi')) return { provider: 'mock' };
+      return withoutEmpty({
+        provider: 'orbelo-cloud',
+        cloudEndpoint,
+        cloudToken: await accountToken(),
+      });
+  }
+}
+
+/** Settings from before a model could be chosen in them. */
+function configFromEnvironment(): WorkerLlmConfig {
+  const { OPENAI_API_KEY, OPENAI_BASE_URL, OPENAI_MODEL, OLLAMA_URL, OLLAMA_MODEL } = process.env;
+  if (OPENAI_API_KEY) {
+    return withoutEmpty({
+      provider: 'openai',
+      openaiApiKey: OPENAI_API_KEY,
+      openaiBaseUrl: OPENAI_BASE_URL,
+      openaiModel: OPENAI_MODEL,
+    });
+  }
+  if (OLLAMA_URL) {
+    return withoutEmpty({
+      provider: 'ollama',
+      ollamaUrl: OLLAMA_URL,
+      ollamaModel: OLLAMA_MODEL,
+    });
+  }
+  return { provider: 'mock' };
+}
+
+function decryptKey(encrypted: string): string | undefined {
+  try {
+    return platform.secureStorage.decrypt(Buffer.from(encrypted, 'base64'));
+  } catch (error) {
+    console.error('[settings] failed to decrypt openai key:', messageOf(error));
+    return undefined;
+  }
+}
+
+function withoutEmpty(config: WorkerLlmConfig): WorkerLlmConfig {
+  return Object.fromEntries(Object.entries(config).filter(([, value]) => value)) as WorkerLlmConfig;
+}
+
+/** Comes after every change of the configuration. Doesn't wait until the worker has taken it. */
+export async function pushLlmConfigToWorker(): Promise<void> {
+  aiWorker.applyLlmConfig(await resolveLlmConfig());
+}
+
+// ---- The stored choice
+
+type ConfigView = ChannelReply<'llm:getConfig'>;
+
+/** What a window may know of it. */
+export function getLlmConfigView({
+  llm,
+}: Settings): Omit<ConfigView, 'cloudTokenPresent' | 'secureStorageAvailable'> {
+  return {
+    provider: llm?.provider ?? 'ollama',
+    openaiKeySet: Boolean(llm?.openaiApiKeyEncrypted),
+    openaiBaseUrl: llm?.openaiBaseUrl || undefined,
+    openaiModel: llm?.openaiModel || undefined,
+    ollamaUrl: llm?.ollamaUrl || undefined,
+    ollamaModel: llm?.ollamaModel || undefined,
+    ollamaThinking: llm?.ollamaThinking || undefined,
+  };
+}
+
+export async function llmConfigForWindow(): Promise<ConfigView> {
+  return {
+    ...getLlmConfigView(await getSettings()),
+    cloudTokenPresent: Boolean(await accountToken()),
+    secureStorageAvailable: platform.secureStorage.isAvailable(),
+  };
+}
+
+type Text = string | null | undefined;
+
+export interface LlmConfigChanges {
+  provider: LlmConfig['provider'];
+  openaiApiKey?: Text;
+  openaiBaseUrl?: Text;
+  openaiModel?: Text;
+  ollamaUrl?: Text;
+  ollamaModel?: Text;
+  ollamaThinking?: boolean | null;
+}
+
+/** An absent or empty text keeps what is stored, null removes it. */
+export function setLlmConfig(changes: LlmConfigChanges): Promise<Settings> {
+  return updateSettings((settings) => {
+    const llm: LlmConfig = { ...settings.llm, provider: changes.provider };
+    setOrClear(
+      llm,
+      'openaiApiKeyEncrypted',
+      changes.openaiApiKey && encryptKey(changes.openaiApiKey),
+    );
+    setOrClear(llm, 'openaiBaseUrl', changes.openaiBaseUrl);
+    setOrClear(llm, 'openaiModel', changes.openaiModel);
+    setOrClear(llm, 'ollamaUrl', changes.ollamaUrl);
+    setOrClear(llm, 'ollamaModel', changes.ollamaModel);
+    if (changes.ollamaThinking !== undefined) {
+      llm.ollamaThinking = changes.ollamaThinking || undefined;
+    }
+    return { ...settings, llm };
+  });
+}
+
+function setOrClear(
+  llm: LlmConfig,
+  key: Exclude<keyof LlmConfig, 'provider' | 'ollamaThinking'>,
+  value: Text,
+): void {
+  if (value === null) delete llm[key];
+  else if (value) llm[key] = value;
+}
+
+function encryptKey(key: string): string {
+  if (!platform.secureStorage.isAvailable()) {
+    throw new Error(
+      'Secure storage is not available on this computer, and an API key is not stored in plain text.',
+    );
+  }
+  return platform.secureStorage.encrypt(key).toString('base64');
+}
+
+// ---- Trying it out
+
+/** Never fails: whatever goes wrong is the answer. */
+export async function testLlm(): Promise<ChannelReply<'llm:test'>> {
+  try {
+    const config = await resolveLlmConfig();
+    if (config.provider === 'orbelo-cloud') return await testCloud(config);
+    const { providerName, modelUsed, text } = await aiWorker.call('worker:llmChat', {
+      messages: [{ role: 'user', content: 'Say "ok" in one word.' }],
+      maxOutputTokens: 16,
+      temperature: 0,
+    });
+    return { ok: true, providerName, modelUsed, sample: text.slice(0, 200) };
+  } catch (error) {
+    return { ok: false, error: messageOf(error) };
+  }
+}
+
+async function testCloud({
+  cloudEndpoint = '',
+  cloudToken: token,
+}: WorkerLlmConfig): Promise<ChannelReply<'llm:test'>> {
+  if (!token)
+    return { ok: false, error: 'Orbelo Cloud needs an account, and you are not signed in.' };
+  if (isUnreachableAddress(cloudEndpoint)) {
+    return { ok: false, error: 'Orbelo Cloud can’t be reached.' };
+  }
+  const answer = await postJson(`${cloudEndpoint.replace(/\/$/, '')}/v1/ai/usage`, { token });
+  const usage = (await answer.json().catch(() => ({}))) as { ok?: boolean; error?: string };
+  if (!answer.ok || usage.ok !== true) {
+    return { ok: false, error: `Orbelo Cloud: ${usage.error || answer.status}` };
+  }
+  return { ok: true, providerName: 'orbelo-cloud', modelUsed: 'hosted model' };
+}

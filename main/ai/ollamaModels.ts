@@ -1,0 +1,66 @@
+import type { ChannelReply } from '../../shared/contracts';
+import type { EventPayload } from '../../shared/events';
+import { emitEvent } from '../core/ipc';
+import { messageOf } from '../store/foundations';
+import { jsonLines, postJson } from '../worker-ai/http';
+import { DEFAULT_URL, ensureOllamaRunning, withoutSlash } from './ollamaServer';
+
+const LIST_TIMEOUT_MS = 2500;
+
+export async function listOllamaModels(
+  url?: string,
+): Promise<ChannelReply<'llm:ollamaListModels'>> {
+  try {
+    const baseUrl = await serverAddress(url);
+    const signal = AbortSignal.timeout(LIST_TIMEOUT_MS);
+    const answer = await fetch(`${baseUrl}/api/tags`, { signal });
+    if (!answer.ok) return { reachable: false, models: [], error: `HTTP ${answer.status}` };
+    const { models = [] } = (await answer.json()) as {
+      models?: { name: string; size?: unknown }[];
+    };
+    return {
+      reachable: true,
+      models: models.map(({ name, size }) => ({
+        name,
+        ...(typeof size === 'number' && { sizeBytes: size }),
+      })),
+    };
+  } catch (error) {
+    return { reachable: false, models: [], error: messageOf(error) };
+  }
+}
+
+/** Has the server download a model, and tells the windows how far it is. */
+export async function pullOllamaModel(
+  name: string,
+  url?: string,
+): Promise<ChannelReply<'llm:ollamaPull'>> {
+  const report = (progress: Omit<EventPayload<'llm:ollamaPullProgress'>, 'name'>) =>
+    emitEvent('llm:ollamaPullProgress', { name, ...progress });
+  const failed = (error: string, status = 'error') => {
+    report({ status, finished: { ok: false, error } });
+    return { ok: false, error };
+  };
+  try {
+    const answer = await postJson(`${await serverAddress(url)}/api/pull`, { name, stream: true });
+    if (!answer.ok || !answer.body) return failed(`HTTP ${answer.status}`);
+    for await (const line of jsonLines(answer.body)) {
+      const status = typeof line.status === 'string' ? line.status : undefined;
+      if (line.error) return failed(String(line.error), status);
+      report({
+        status: status ?? '',
+        ...(typeof line.completed === 'number' && { bytesDone: line.completed }),
+        ...(typeof line.total === 'number' && { bytesTotal: line.total }),
+      });
+    }
+    report({ status: 'success', finished: { ok: true } });
+    return { ok: true };
+  } catch (error) {
+    return failed(messageOf(error));
+  }
+}
+
+async function serverAddress(url?: string): Promise<string> {
+  const server = await ensureOllamaRunning(url).catch(() => null);
+  return withoutSlash(server?.baseUrl ?? url ?? DEFAULT_URL);
+}

@@ -1,0 +1,93 @@
+import type { Transcript, Utterance } from '../../shared/sessionFiles';
+import {
+  cloudLensIdFor,
+  getActiveLensById,
+  type Lens,
+  lensPrompt,
+  renderPrompt,
+} from '../store/lenses';
+import { lensIdForExtraction, rememberExtractionLanguage } from '../store/readings';
+import { getDictionary, glossaryLines } from './dictionary';
+import { languageName, resolveOutputLanguage } from './outputLanguage';
+import { ownerPromptHint } from './owner';
+import { type LlmCallMeta, llmExtractArray, type StructuredRequest } from './structuredOutput';
+import {
+  formatTranscriptWithIds,
+  MAX_GEN_TRANSCRIPT_CHARS,
+  readSessionTranscript,
+  windowUtterances,
+} from './transcriptText';
+import { aiWorker } from './worker';
+
+/** What every prompt of a reading is made from. */
+export interface ReadingContext {
+  transcript: Transcript;
+  lens: Lens;
+  /** The transcript's language code, or "unknown". */
+  language: string;
+  vars: { targetLang: string; translateHint: string; glossary: string };
+}
+
+/** Changes nothing unless there is a transcript to read and a model to read it. */
+export async function readingContext(
+  sessionId: string,
+  extractionId: string,
+  outputLanguage?: string,
+): Promise<ReadingContext> {
+  const transcript = await readSessionTranscript(sessionId);
+  aiWorker.assertModelConfigured();
+  const [chosen, lensId, dictionary] = await Promise.all([
+    rememberExtractionLanguage(sessionId, extractionId, outputLanguage),
+    lensIdForExtraction(sessionId, extractionId),
+    getDictionary(),
+  ]);
+  const written = await resolveOutputLanguage(transcript.language, chosen);
+  return {
+    transcript,
+    lens: await getActiveLensById(lensId),
+    language: transcript.language ?? 'unknown',
+    vars: {
+      targetLang: written ? languageName(written) : "the transcript's original language",
+      translateHint: written ? ' (translate from the transcript if needed)' : '',
+      glossary: glossaryLines(dictionary).join('\n'),
+    },
+  };
+}
+
+/** A long transcript in parts, each as the model reads it. */
+export function transcriptWindows({ speakers, utterances }: Transcript): string[] {
+  return windowUtterances(utterances, MAX_GEN_TRANSCRIPT_CHARS).map((window: Utterance[]) =>
+    formatTranscriptWithIds({ speakers, utterances: window }),
+  );
+}
+
+/** Asks for a list of items out of each window, one after the other. */
+export async function* extractFromWindows(
+  sessionId: string,
+  { lens, language, vars }: ReadingContext,
+  key: string,
+  windows: string[],
+  moreVars: Record<string, string> = {},
+): AsyncGenerator<{ items: unknown[]; meta: LlmCallMeta }> {
+  const ownerHint = await ownerPromptHint(sessionId);
+  for (const transcript of windows) {
+    const all = { language, ownerHint, ...vars, transcript, ...moreVars };
+    yield await llmExtractArray(renderExtractPrompts(lens, key, all));
+  }
+}
+
+/** `key` is an artifact type id, or "mentions/summary". */
+export function renderExtractPrompts(
+  lens: Lens,
+  key: string,
+  vars: Record<string, string>,
+): Pick<StructuredRequest, 'system' | 'userPrompt'> & {
+  cloud: { taskId: string; vars: typeof vars };
+} {
+  const { system, user } = lensPrompt(lens, key);
+  return {
+    system: renderPrompt(system, vars),
+    userPrompt: renderPrompt(user, vars),
+    cloud: { taskId: `lens:${cloudLensIdFor(lens, key)}:${key}`, vars },
+  };
+}

@@ -1,0 +1,97 @@
+import { cut } from '../store/foundations';
+import type { ChatResult } from '../worker-ai/contracts';
+import {
+  isRecord,
+  type LlmCallMeta,
+  metaFor,
+  stripJsonFences,
+  stripThinkBlocks,
+} from './structuredOutput';
+import { readSummary } from './summary';
+import { formatTranscriptWithIds, readSessionTranscript } from './transcriptText';
+import { aiWorker } from './worker';
+
+const MAX_CONTEXT_CHARS = 8000;
+
+/** A short title that says what the session is about. Nothing is stored. */
+export async function generateTitleSuggestion(
+  sessionId: string,
+): Promise<{ title: string; meta: LlmCallMeta }> {
+  const { language, context } = await titleContext(sessionId);
+  const system = `You write concise meeting titles. Source language: ${language}.
+Write a short title of 3 to 80 characters that names what the meeting is about: its topic, not the type of meeting. Be specific.
+
+Rules:
+- Output only the title text, on one line: no quotes, no final punctuation, no preamble, no explanation, no JSON, no markdown.
+- Never refuse and never apologise. When the source is thin, infer a topic from whatever it gives: a project's name, a person, a date.
+- Write in the source language named above.
+
+Source:
+${context}`;
+  const ask = (content: string): Promise<ChatResult> =>
+    aiWorker.call('worker:llmChat', {
+      system,
+      messages: [{ role: 'user', content }],
+      maxOutputTokens: 80,
+      temperature: 0.3,
+      cloud: { taskId: 'title', vars: { language, context } },
+    });
+
+  const startedAt = Date.now();
+  const first = await ask('Title:');
+  const title =
+    parseTitleResponse(first.text) ??
+    parseTitleResponse(
+      (await ask('Just write the title text now, nothing else. One line. No quotes.')).text,
+    );
+  if (!title) throw new Error('LLM did not return a usable title');
+  return { title, meta: metaFor(first, startedAt) };
+}
+
+async function titleContext(sessionId: string): Promise<{ language: string; context: string }> {
+  const summary = await readSummary(sessionId).catch(() => null);
+  if (summary?.trim()) return { language: 'unknown', context: summary };
+  const transcript = await readSessionTranscript(sessionId);
+  return {
+    language: transcript.language ?? 'unknown',
+    context: formatTranscriptWithIds(transcript).slice(0, MAX_CONTEXT_CHARS),
+  };
+}
+
+/** The title in what a model answers; null when it chats or refuses. */
+export function parseTitleResponse(answer: string): string | null {
+  const text = stripJsonFences(stripThinkBlocks(answer));
+  try {
+    const value: unknown = JSON.parse(text);
+    if (typeof value === 'string') return cleanTitle(value);
+    if (isRecord(value) && typeof value.title === 'string') return cleanTitle(value.title);
+  } catch {
+    // A plain text, as asked for.
+  }
+  return cleanTitle(text.split('\n')[0]!);
+}
+
+function cleanTitle(text: string): string | null {
+  const title = cut(
+    text
+      .trim()
+      .replace(/^["'`]+|["'`]+$/g, '')
+      .replace(/^(?:title|tittel)\s*[:\-–]\s*/i, '')
+      .replace(/\s*[.;:!?]+\s*$/, '')
+      .replace(/\s+/g, ' '),
+    80,
+  ).trim();
+  const isRefusal = REFUSAL_PATTERNS.some((pattern) => pattern.test(title));
+  return title.length < 3 || isRefusal ? null : title;
+}
+
+const REFUSAL_PATTERNS = [
+  /\bi (?:can't|cant|cannot|am not able to|am unable to|do not have enough)\b/i,
+  /\bi'?m (?:sorry|not able|unable|afraid)\b/i,
+  /\bsorry,? (?:i|but)\b/i,
+  /\bunable to (?:suggest|generate|produce|determine)\b/i,
+  /\bbeklager\b/i,
+  /\bjeg (?:kan ikke|klarer ikke)\b/i,
+  /\bbased on (?:the|this) (?:transcript|summary|context)\b/i,
+  /\bhere(?:'s| is) (?:a|the|my) /i,
+];

@@ -1,0 +1,98 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { parseSessionFile, type Transcript, type Utterance } from '../../shared/sessionFiles';
+import { sessionDir } from '../store/foundations';
+
+// A transcript as a language model reads it.
+
+/** Longer transcripts are read in parts of this size. */
+export const MAX_GEN_TRANSCRIPT_CHARS = 100_000;
+/** What an utterance's id, time and speaker add to its text. */
+const UTTERANCE_OVERHEAD_CHARS = 40;
+const MIN_LINE_CHARS = 3;
+
+export async function readSessionTranscript(sessionId: string): Promise<Transcript> {
+  const path = join(sessionDir(sessionId), 'transcript.json');
+  const text = await readFile(path, 'utf8').catch(() => {
+    throw new Error('no transcript yet — run transcribe first');
+  });
+  const transcript = parseSessionFile('transcript.json', text);
+  if (transcript.utterances.length === 0) throw new Error('transcript is empty');
+  return transcript;
+}
+
+/** "[12:34] What was said", a line for each utterance. */
+export function formatTranscript({ utterances }: Pick<Transcript, 'utterances'>): string {
+  return readable(utterances)
+    .map(({ startSec, text }) => `[${clock(startSec)}] ${text}`)
+    .join('\n');
+}
+
+/** "[u17] [12:34] Speaker: What was said", so that the model can say where it read something. */
+export function formatTranscriptWithIds({
+  utterances,
+  speakers,
+}: Pick<Transcript, 'utterances' | 'speakers'>): string {
+  const labels = new Map(speakers.map(({ id, label }) => [id, label]));
+  const lines: string[] = [];
+  let last = '';
+  for (const { id, speakerId, startSec, text } of readable(utterances)) {
+    const said = `${labels.get(speakerId) ?? speakerId}: ${text}`;
+    // Recognisers repeat themselves.
+    if (said !== last) lines.push(`[${id}] [${clock(startSec)}] ${said}`);
+    last = said;
+  }
+  return lines.join('\n');
+}
+
+/** Parts of at most `budget` characters; only an utterance longer than that gets a larger one. */
+export function windowUtterances(utterances: Utterance[], budget: number): Utterance[][] {
+  let window: Utterance[] = [];
+  let size = 0;
+  const windows = [window];
+  for (const utterance of utterances) {
+    const length = utterance.text.length + UTTERANCE_OVERHEAD_CHARS;
+    if (window.length > 0 && size + length > budget) {
+      window = [];
+      windows.push(window);
+      size = 0;
+    }
+    window.push(utterance);
+    size += length;
+  }
+  return windows;
+}
+
+function readable(utterances: Utterance[]): Utterance[] {
+  return utterances
+    .filter(({ text }) => !isWhisperHallucination(text))
+    .map((utterance) => ({ ...utterance, text: stripFillers(utterance.text) }))
+    .filter(({ text }) => text.length >= MIN_LINE_CHARS);
+}
+
+/** A lone tag such as "[MUSIC]": the recogniser heard no words. */
+export function isWhisperHallucination(text: string): boolean {
+  return /^\[[^\]]*\]$/.test(text.trim());
+}
+
+/** "uh", "um", "mhm", "hm", "ehm", "eh", "øhm", "øh", "ah" and "mm", however long they are drawn. */
+const FILLERS =
+  /(?<![\p{L}\p{N}_])(?:u+h*m+|u+h+|m+h+m?|h+m+|e+h+m+|eh|ø+h+m*|ah|m{2,})(?![\p{L}\p{N}_])/giu;
+
+export function stripFillers(text: string): string {
+  return (
+    text
+      .replace(FILLERS, '')
+      .replace(/\s{2,}/g, ' ')
+      // What stood around the filler: only the first of its marks stays, and none at the start.
+      .replace(/\s(?=[,.;:!?])/g, '')
+      .replace(/([,.;:!?])[,.;:!?]+/g, '$1')
+      .replace(/^[\s,.;:!?]+/, '')
+      .trim()
+  );
+}
+
+function clock(seconds: number): string {
+  const pad = (value: number) => String(Math.floor(value)).padStart(2, '0');
+  return `${pad(seconds / 60)}:${pad(seconds % 60)}`;
+}

@@ -1,0 +1,202 @@
+import { readFile } from 'node:fs/promises';
+import type { ZodType } from 'zod';
+import {
+  type Decision,
+  Decisions,
+  serializeSessionFile,
+  type TaskItem,
+  Tasks,
+} from '../../shared/sessionFiles';
+import { atomicWriteFile } from '../core/files';
+import { assertSessionId, readJson, statOf } from '../store/foundations';
+import { artifactPath, PRIMARY_EXTRACTION_ID } from '../store/readings';
+import type { CloudTask } from '../worker-ai/contracts';
+import { languageName } from './outputLanguage';
+import { isRecord } from './structuredOutput';
+import { readSummary } from './summary';
+import { readDecisions, readTasks } from './tasksAndDecisions';
+import { aiWorker } from './worker';
+
+// A reading in another language. Each translation is kept beside its document, as in
+// `summary.nb.md`, and stands for it until the document changes.
+
+export async function translateSummary(
+  sessionId: string,
+  targetLanguage: string,
+  extractionId = PRIMARY_EXTRACTION_ID,
+): Promise<{ text: string; cached: boolean }> {
+  const files = filesOf(sessionId, extractionId, 'summary', 'md', targetLanguage);
+  const { value: text, cached } = await translated(files, {
+    readKept: async () => (await readFile(files.translation, 'utf8')).trim() || null,
+    translate: async () => {
+      const content = await readSummary(sessionId, extractionId);
+      if (!content?.trim()) throw new Error('no summary to translate');
+      const name = languageName(targetLanguage);
+      const text = await llmTranslate(
+        `You are a translator. Translate the following meeting notes into ${name}.
+Keep the Markdown structure exactly: headings, bullets, bold, numbers, names and dates.
+Translate only the natural-language text.
+Output only the translated Markdown, without preamble or code fences.`,
+        content,
+        { taskId: 'translate:summary', vars: { name, content } },
+      );
+      if (!text) throw new Error('the language model returned an empty translation');
+      return text;
+    },
+    serialize: (text) => text,
+  });
+  return { text, cached };
+}
+
+export function translateTasks(
+  sessionId: string,
+  targetLanguage: string,
+  extractionId = PRIMARY_EXTRACTION_ID,
+): Promise<{ items: TaskItem[]; cached: boolean }> {
+  return translateList<TaskItem, Tasks>(targetLanguage, {
+    files: filesOf(sessionId, extractionId, 'tasks', 'json', targetLanguage),
+    schema: Tasks,
+    read: () => readTasks(sessionId, extractionId),
+    missing: 'no tasks to translate',
+    fields: ['title', 'assignee', 'notes'],
+    serialize: (tasks) => serializeSessionFile('tasks.json', tasks),
+  });
+}
+
+export function translateDecisions(
+  sessionId: string,
+  targetLanguage: string,
+  extractionId = PRIMARY_EXTRACTION_ID,
+): Promise<{ items: Decision[]; cached: boolean }> {
+  return translateList<Decision, Decisions>(targetLanguage, {
+    files: filesOf(sessionId, extractionId, 'decisions', 'json', targetLanguage),
+    schema: Decisions,
+    read: () => readDecisions(sessionId, extractionId),
+    missing: 'no decisions to translate',
+    fields: ['text', 'rationale'],
+    serialize: (decisions) => serializeSessionFile('decisions.json', decisions),
+  });
+}
+
+async function translateList<I extends { id: string }, D extends { items: I[] }>(
+  targetLanguage: string,
+  list: {
+    files: Files;
+    schema: ZodType<D>;
+    read: () => Promise<D | null>;
+    missing: string;
+    fields: (keyof I & string)[];
+    serialize: (document: D) => string;
+  },
+): Promise<{ items: I[]; cached: boolean }> {
+  const { value, cached } = await translated<D>(list.files, {
+    readKept: async () => {
+      const kept = await readJson(list.files.translation, list.schema);
+      return kept.state === 'ok' ? kept.value : null;
+    },
+    translate: async () => {
+      const document = await list.read();
+      if (!document) throw new Error(list.missing);
+      const items = await translateItemFields(document.items, list.fields, targetLanguage);
+      return { ...document, items };
+    },
+    serialize: list.serialize,
+  });
+  return { items: value.items, cached };
+}
+
+async function translateItemFields<I extends { id: string }>(
+  items: I[],
+  fields: (keyof I & string)[],
+  targetLanguage: string,
+): Promise<I[]> {
+  if (items.length === 0) return [];
+  const name = languageName(targetLanguage);
+  const content = JSON.stringify(items, ['id', ...fields]);
+  const answer = await llmTranslate(
+    `You are a translator. Translate the text field values in this JSON array into ${name}.
+Return only a JSON array of the same length and order. Each object keeps its "id" unchanged and has the same field keys, with translated values.
+Add, drop, reorder or merge no items. No prose, no code fences.`,
+    content,
+    { taskId: 'translate:items', vars: { name, content } },
+  );
+  const rows = new Map(parseRows(answer).map((row) => [row.id, row]));
+  return items.map((item) => {
+    const texts = fields.flatMap((field) => {
+      const text = rows.get(item.id)?.[field];
+      return typeof text === 'string' && text.trim() ? [[field, text]] : [];
+    });
+    return { ...item, ...Object.fromEntries(texts) };
+  });
+}
+
+function parseRows(answer: string): Record<string, unknown>[] {
+  let rows: unknown;
+  try {
+    rows = JSON.parse(answer.replace(/^\s*```(?:json)?|```\s*$/gi, ''));
+  } catch {
+    throw new Error('translation returned invalid JSON');
+  }
+  if (!Array.isArray(rows)) throw new Error('translation did not return an array');
+  return rows.filter(isRecord);
+}
+
+async function llmTranslate(system: string, content: string, cloud: CloudTask): Promise<string> {
+  const { text } = await aiWorker.call('worker:llmChat', {
+    system,
+    messages: [{ role: 'user', content }],
+    maxOutputTokens: 4096,
+    temperature: 0.2,
+    cloud,
+  });
+  return text.trim();
+}
+
+// ---- Kept translations
+
+interface Files {
+  document: string;
+  translation: string;
+}
+
+function filesOf(
+  sessionId: string,
+  extractionId: string,
+  name: string,
+  extension: string,
+  targetLanguage: string,
+): Files {
+  assertSessionId(sessionId);
+  const suffix = targetLanguage.toLowerCase().replace(/[^a-z-]/g, '');
+  if (!suffix) throw new Error('invalid target language');
+  return {
+    document: artifactPath(sessionId, extractionId, `${name}.${extension}`),
+    translation: artifactPath(sessionId, extractionId, `${name}.${suffix}.${extension}`),
+  };
+}
+
+/** An empty or unreadable translation counts as none. */
+async function translated<T>(
+  { document, translation }: Files,
+  {
+    readKept,
+    translate,
+    serialize,
+  }: {
+    readKept: () => Promise<T | null>;
+    translate: () => Promise<T>;
+    serialize: (value: T) => string;
+  },
+): Promise<{ value: T; cached: boolean }> {
+  const changedMs = (await statOf(document))?.mtimeMs;
+  const translatedMs = (await statOf(translation))?.mtimeMs;
+  if (changedMs && translatedMs && translatedMs >= changedMs) {
+    const kept = await readKept();
+    if (kept !== null) return { value: kept, cached: true };
+  }
+  const value = await translate();
+  const text = serialize(value);
+  // The document may have changed while the model was at work.
+  if ((await statOf(document))?.mtimeMs === changedMs) await atomicWriteFile(translation, text);
+  return { value, cached: false };
+}

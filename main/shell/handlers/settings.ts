@@ -1,0 +1,104 @@
+import { platform } from '../../../platform';
+import type { LanguageCode, Settings } from '../../../shared/settings';
+import { addAlias, addEntry, getDictionary, removeEntry, updateEntry } from '../../ai/dictionary';
+import {
+  llmConfigForWindow,
+  pushLlmConfigToWorker,
+  resolveLlmConfig,
+  setLlmConfig,
+  testLlm,
+} from '../../ai/llmConfig';
+import { listOllamaModels, pullOllamaModel } from '../../ai/ollamaModels';
+import {
+  applyDictionaryToSession,
+  suggestDictionaryCorrections,
+} from '../../ai/transcriptCorrections';
+import { registerHandler } from '../../core/ipc';
+import { getSettings, setSettingsFromWindow, settingsForWindow } from '../../core/settings';
+import { resolveUiLanguage, setMainLanguage } from '../i18n';
+import { installAppMenu } from '../menu';
+
+export function registerSettingsHandlers(): void {
+  registerHandler('settings:get', async () => settingsForWindow(await getSettings()));
+  registerHandler('settings:set', async (input) => {
+    const saved = await setSettingsFromWindow(input);
+    await applySettings(saved);
+    return settingsForWindow(saved);
+  });
+  registerHandler('locale:suggest', () => ({
+    languages: suggestedLanguages(platform.app.preferredLanguages()),
+  }));
+
+  registerHandler('dictionary:list', () => getDictionary());
+  registerHandler('dictionary:add', async (input) => ({ entry: await addEntry(input) }));
+  registerHandler('dictionary:update', async ({ id, ...patch }) => ({
+    entry: await updateEntry(id, patch),
+  }));
+  registerHandler('dictionary:remove', async ({ id }) => {
+    await removeEntry(id);
+    return { ok: true };
+  });
+  registerHandler('dictionary:addAlias', async ({ term, alias }) => ({
+    entry: await addAlias(term, alias),
+  }));
+  registerHandler('dictionary:applyToSession', ({ sessionId }) =>
+    applyDictionaryToSession(sessionId),
+  );
+  registerHandler('dictionary:suggestCorrections', async ({ sessionId }) => ({
+    suggestions: await suggestDictionaryCorrections(sessionId),
+  }));
+
+  registerHandler('ai:status', async () => {
+    const { provider } = await resolveLlmConfig();
+    return { configured: provider !== 'mock', provider };
+  });
+  registerHandler('llm:getConfig', () => llmConfigForWindow());
+  registerHandler('llm:setConfig', async (changes) => {
+    await setLlmConfig(changes);
+    await pushLlmConfigToWorker();
+    // Not always the one that was chosen: an edition may lack it.
+    return { providerName: (await resolveLlmConfig()).provider };
+  });
+  registerHandler('llm:test', () => testLlm());
+  registerHandler('llm:ollamaListModels', ({ url }) => listOllamaModels(url));
+  registerHandler('llm:ollamaPull', ({ name, url }) => pullOllamaModel(name, url));
+}
+
+/** What is already under way takes up the new settings at once. */
+async function applySettings(settings: Settings): Promise<void> {
+  setMainLanguage(resolveUiLanguage(settings));
+  installAppMenu();
+  await pushLlmConfigToWorker().catch((error) =>
+    console.error(`[settings:set] pushLlmConfigToWorker failed: ${error}`),
+  );
+}
+
+const MEETING_LANGUAGES: LanguageCode[] = [
+  'en',
+  'no',
+  'sv',
+  'da',
+  'fi',
+  'is',
+  'de',
+  'fr',
+  'es',
+  'it',
+  'nl',
+  'pt',
+  'pl',
+  'cs',
+  'ru',
+  'ja',
+  'zh',
+];
+
+/** The languages a user probably meets in, from those of the system. English is always among them. */
+export function suggestedLanguages(preferred: string[]): LanguageCode[] {
+  const codes = preferred.map((tag) => {
+    const code = tag.toLowerCase().split(/[-_]/)[0];
+    return code === 'nb' || code === 'nn' ? 'no' : code;
+  });
+  const known = codes.flatMap((code) => MEETING_LANGUAGES.filter((language) => language === code));
+  return [...new Set([...known, 'en' as const])];
+}
