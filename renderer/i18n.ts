@@ -29,7 +29,22 @@ export function formatDate(
   date: Date | number,
   options: Intl.DateTimeFormatOptions = { year: 'numeric', month: 'short', day: 'numeric' },
 ): string {
-  return new Intl.DateTimeFormat(i18n.language, options).format(date);
+  const key = JSON.stringify([locale(), options]);
+  let formatter = formatters.get(key);
+  if (!formatter) {
+    formatter = new Intl.DateTimeFormat(locale(), options);
+    formatters.set(key, formatter);
+  }
+  return formatter.format(date);
+}
+
+/** Making one takes far longer than using it, and lists show many dates. */
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+/** The region's own form of the window's language, such as "en-GB", when the system has one. */
+function locale(): string {
+  const preferred = globalThis.navigator?.languages ?? [];
+  return preferred.find((tag) => tag.split('-')[0] === i18n.language) ?? i18n.language;
 }
 
 function readStoredUiLanguage(): UiLanguage {

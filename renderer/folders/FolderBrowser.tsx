@@ -51,7 +51,9 @@ export function FolderBrowser({
   return (
     <div className="page">
       <h1>{folder?.name ?? t(titleKey(scope, space))}</h1>
-      {items && <p className="dateline">{t('folder.sessionCount', { count: items.length })}</p>}
+      {items && items.length > 0 && (
+        <p className="dateline">{t('folder.sessionCount', { count: items.length })}</p>
+      )}
       {subfolders.length > 0 && (
         <div className="subfolders">
           {subfolders.map((child) => (

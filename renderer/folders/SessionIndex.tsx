@@ -45,7 +45,11 @@ export function SessionIndex({
               <time dateTime={startedAt}>{formatDate(new Date(startedAt))}</time>
               <b>{title}</b>
               <span>
-                {place.map((crumb) => crumb.name).join(' › ')}
+                {place.length > 0 && (
+                  <span className="session-place">
+                    {place.map((crumb) => crumb.name).join(' › ')}
+                  </span>
+                )}
                 {tags.map((tag) => (
                   <i className="tag" key={tag}>
                     {tag}

@@ -96,7 +96,7 @@ function Options<Value extends string>({
   onChange: (value: Value) => void;
 }) {
   return (
-    <fieldset className="settings-options">
+    <fieldset>
       <legend data-slot="label">{label}</legend>
       <div className="segmented">
         {options.map(([option, text]) => (

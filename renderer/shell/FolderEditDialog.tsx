@@ -122,7 +122,7 @@ export function FolderEditDialog({
           </div>
 
           {otherLenses.length > 0 && (
-            <fieldset className="folder-edit-lenses">
+            <fieldset>
               <legend data-slot="label">{t('folder.allowedLenses')}</legend>
               {otherLenses.map((lens) => (
                 <CheckRow

@@ -58,8 +58,12 @@ export function Shell({
   }, [folders, selectedFolderId, activeFolder, selectFolder]);
 
   const content = useRef<HTMLElement>(null);
+  const scrolled = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every view begins at its top
-  useLayoutEffect(() => content.current?.scrollTo(0, 0), [view]);
+  useLayoutEffect(() => {
+    // Scrolling costs a layout of the new page, so only a page that was scrolled is taken back.
+    if (scrolled.current) content.current?.scrollTo(0, 0);
+  }, [view]);
 
   return (
     <>
@@ -102,9 +106,10 @@ export function Shell({
             <main
               className="content"
               ref={content}
-              onScroll={({ currentTarget: page }) =>
-                page.parentElement?.toggleAttribute('data-scrolled', page.scrollTop > 4)
-              }
+              onScroll={({ currentTarget: page }) => {
+                scrolled.current = page.scrollTop > 0;
+                page.parentElement?.toggleAttribute('data-scrolled', page.scrollTop > 4);
+              }}
             >
               <MainContent
                 view={view}

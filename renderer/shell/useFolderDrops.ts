@@ -18,8 +18,7 @@ export function useFolderDrops(folders: FolderWire[], onFoldersChanged: () => Pr
     } catch {
       return; // the session stays where it was, and is still shown there
     }
-    void onFoldersChanged();
-    sessionsBus.emit();
+    sessionsBus.emit(); // the folders are read again too
     const folderLensId = await folderLensOf(sessionId);
     if (!folderLensId || folderLensId === currentLensId) return;
     const folderName = folders.find((folder) => folder.id === folderId)?.name ?? '';

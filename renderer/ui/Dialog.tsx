@@ -1,5 +1,5 @@
 import { Dialog as Primitive } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from './Button';
 import { Icon } from './Icon';
@@ -24,10 +24,22 @@ export function DialogContent({
   ...props
 }: ComponentProps<typeof Primitive.Content> & { showCloseButton?: boolean }) {
   const { t } = useTranslation();
+  const opener = useRef<Element | null>(null);
   return (
     <Primitive.Portal>
       <Primitive.Overlay className="dialog-overlay">
-        <Primitive.Content data-slot="dialog-content" {...props}>
+        <Primitive.Content
+          data-slot="dialog-content"
+          onOpenAutoFocus={() => {
+            opener.current = document.activeElement;
+          }}
+          onCloseAutoFocus={(event) => {
+            // The primitive would look for a trigger, which dialogs opened by state don't have.
+            event.preventDefault();
+            if (opener.current instanceof HTMLElement) opener.current.focus();
+          }}
+          {...props}
+        >
           {children}
           {showCloseButton && (
             <Primitive.Close asChild>
