@@ -2,8 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
 
-const retryAfterStopArtifacts = async (_sessionId: string) => {};
-
+import { retryAfterStopArtifacts } from '../recording/afterStop';
 import { type PipelineState, pipelineBus } from '../recording/pipelineBus';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';

@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterStopKicked, retryAfterStopArtifacts, runAfterStopOnce } from './afterStop';
+import { pipelineBus } from './pipelineBus';
+
+const ALL = { transcribe: true, summarize: true, extract: true };
+
+let answers: Record<string, unknown>;
+let asked: string[];
+
+beforeEach(() => {
+  afterStopKicked.clear();
+  asked = [];
+  answers = {
+    'extractions:list': { extractions: [{ id: 'primary', lensId: 'own' }] },
+    'lenses:list': {
+      lenses: [{ id: 'own', artifactTypeIds: ['summary', 'tasks', 'topics', 'mentions'] }],
+    },
+    'sessions:list': { items: [{ session: { id: 's1', title: 'Recording 3', space: 'study' } }] },
+    'transcription:get': { transcript: { utterances: [{}] } },
+    'title:suggest': { title: ' Tides ' },
+  };
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.stubGlobal('orbelo', {
+    invoke: async (channel: string, input: object) => {
+      const isReading = /:(list|get)$/.test(channel);
+      if (!isReading) asked.push(`${channel} ${Object.values(input).slice(1).join()}`.trim());
+      if (answers[channel] instanceof Error) throw answers[channel];
+      return answers[channel] ?? {};
+    },
+  });
+});
+
+const GENERATED = ['summary:generate', 'tasks:generate', 'artifact:generate topics'];
+
+test('a recording is transcribed, read through its own lens and titled, once', async () => {
+  const twice = [runAfterStopOnce('s1', ALL, 'no'), runAfterStopOnce('s1', ALL, 'no')];
+  await Promise.all(twice);
+  expect(asked).toEqual([
+    'transcription:run no',
+    'dictionary:applyToSession',
+    ...GENERATED,
+    'title:suggest',
+    'sessions:updateTitle Tides',
+  ]);
+  expect(pipelineBus.get()).toMatchObject({
+    status: 'done',
+    space: 'study',
+    phaseLabels: ['Transcribe', 'Refine', 'Summarize', 'Tasks', 'Topics', 'titling'],
+  });
+});
+
+test('a suggested title waits beside one that somebody chose', async () => {
+  answers['sessions:list'] = { items: [{ session: { id: 's1', title: 'Budget review' } }] };
+  await runAfterStopOnce('s1', { transcribe: false, summarize: true, extract: false }, 'auto');
+  expect(asked).toEqual(['summary:generate', 'title:suggest', 'sessions:setSuggestedTitle Tides']);
+});
+
+test('one list that fails leaves the others to be written, and can be tried again', async () => {
+  answers['tasks:generate'] = new Error('fetch failed');
+  await runAfterStopOnce('s1', { ...ALL, transcribe: false });
+  expect(asked).toEqual(GENERATED);
+  expect(pipelineBus.get()).toMatchObject({ status: 'error', error: 'fetch failed', index: 1 });
+
+  delete answers['tasks:generate'];
+  await retryAfterStopArtifacts('s1');
+  expect(pipelineBus.get().status).toBe('done');
+});
+
+test.each([
+  {
+    when: 'nothing was said',
+    answer: { 'transcription:get': { transcript: { utterances: [] } } },
+    ends: { status: 'error', error: 'EMPTY_TRANSCRIPT', index: 0 },
+  },
+  {
+    when: 'the user stopped the transcription',
+    answer: { 'transcription:run': new Error('transcription cancelled') },
+    ends: { status: 'idle' },
+  },
+])('nothing is written when $when', async ({ answer, ends }) => {
+  Object.assign(answers, answer);
+  await runAfterStopOnce('s1', ALL);
+  expect(asked.filter((request) => /generate|title/i.test(request))).toEqual([]);
+  expect(pipelineBus.get()).toMatchObject(ends);
+  expect(afterStopKicked.has('s1')).toBe(false);
+});

@@ -1,0 +1,218 @@
+import type { Space } from '../../shared/session';
+import type { LanguageCode } from '../../shared/settings';
+import { invoke } from '../bridge';
+import i18n from '../i18n';
+import { withActiveJob } from './activeJobsBus';
+import { looksDefaultTitle } from './defaultTitle';
+import { EMPTY_TRANSCRIPT_MARKER, pipelineBus } from './pipelineBus';
+import { sessionsBus } from './sessionsBus';
+import type { AfterStopSteps } from './useRecordingControl';
+
+/** Sessions whose run began and has not failed: asking for them again does nothing. */
+export const afterStopKicked = new Set<string>();
+
+/** The same run for a stop that reaches this window on two roads, but only once. */
+export async function runAfterStopOnce(
+  sessionId: string,
+  steps: AfterStopSteps,
+  language?: LanguageCode,
+): Promise<void> {
+  if (afterStopKicked.has(sessionId)) return;
+  afterStopKicked.add(sessionId);
+  await runAfterStop(sessionId, steps, language);
+}
+
+/** Reads the session again with the language model; its transcript stays as it is. */
+export async function retryAfterStopArtifacts(sessionId: string): Promise<void> {
+  afterStopKicked.delete(sessionId);
+  await runAfterStopOnce(sessionId, { transcribe: false, summarize: true, extract: true });
+}
+
+/**
+ * Transcribes a recording, lets the language model read it and gives it a title, one after the other.
+ * What went wrong is told through `pipelineBus`; only a failure that nobody expected also rejects.
+ */
+export async function runAfterStop(
+  sessionId: string,
+  steps: AfterStopSteps,
+  language?: LanguageCode,
+): Promise<void> {
+  if (!steps.transcribe && !steps.summarize && !steps.extract) return;
+  const artifactTypeIds = (await primaryArtifactTypeIds(sessionId)).filter((id) => {
+    if (id === 'mentions') return false;
+    return id === 'summary' ? steps.summarize : steps.extract;
+  });
+  const labels = [
+    ...(steps.transcribe ? ['transcribe', 'refine'] : []),
+    ...artifactTypeIds,
+    ...(steps.summarize ? ['title'] : []),
+  ].map(phaseLabel);
+  if (labels.length === 0) return;
+
+  const session = await findSession(sessionId).catch(() => undefined);
+  const job = <T>(labelKey: string, operation: () => Promise<T>): Promise<T> =>
+    withActiveJob({ sessionId, sessionTitle: session?.title ?? null, labelKey }, operation);
+  let phase = -1;
+  const nextPhase = (): number => {
+    phase += 1;
+    pipelineBus.step(phase, labels[phase] ?? '');
+    return phase;
+  };
+
+  pipelineBus.start(sessionId, labels.length, session?.title, labels, session?.space);
+  try {
+    if (steps.transcribe) {
+      nextPhase();
+      await job('jobs.label.transcription', () =>
+        invoke('transcription:run', {
+          sessionId,
+          ...(language && language !== 'auto' && { language }),
+        }),
+      );
+      sessionsBus.emit();
+      nextPhase();
+      await job('jobs.label.refine', () => invoke('dictionary:applyToSession', { sessionId })).then(
+        sessionsBus.emit,
+        warnOf('refine failed:'),
+      );
+    }
+
+    if (!(await hasSpeech(sessionId))) {
+      afterStopKicked.delete(sessionId);
+      pipelineBus.fail(EMPTY_TRANSCRIPT_MARKER, 0);
+      return;
+    }
+
+    let firstFailure: { message: string; atPhase: number } | null = null;
+    for (const id of artifactTypeIds) {
+      const atPhase = nextPhase();
+      try {
+        await job(jobLabelKey(id), () => generateArtifact(sessionId, id));
+        sessionsBus.emit();
+      } catch (error) {
+        console.warn(`[after-stop] ${id} failed:`, error);
+        const message = messageOf(error);
+        firstFailure ??= { message, atPhase };
+        if (/transcript is empty/i.test(message)) break;
+      }
+    }
+    if (firstFailure) {
+      afterStopKicked.delete(sessionId);
+      pipelineBus.fail(firstFailure.message, firstFailure.atPhase);
+      return;
+    }
+
+    if (steps.summarize) {
+      nextPhase();
+      await suggestTitle(sessionId, job).catch(warnOf('title suggestion failed:'));
+    }
+    pipelineBus.finish();
+  } catch (error) {
+    afterStopKicked.delete(sessionId);
+    if (isCancelled(error)) {
+      pipelineBus.reset();
+      return;
+    }
+    pipelineBus.fail(messageOf(error));
+    throw error;
+  }
+}
+
+/** What the lens of the session's own reading asks for, in its order. */
+export async function primaryArtifactTypeIds(sessionId: string): Promise<string[]> {
+  try {
+    const [{ extractions }, { lenses }] = await Promise.all([
+      invoke('extractions:list', { sessionId }),
+      invoke('lenses:list', {}),
+    ]);
+    const lensId = extractions.find(({ id }) => id === 'primary')?.lensId ?? 'meetings';
+    return lenses.find(({ id }) => id === lensId)?.artifactTypeIds ?? MEETING_ARTIFACTS;
+  } catch {
+    return MEETING_ARTIFACTS;
+  }
+}
+
+const MEETING_ARTIFACTS = ['summary', 'tasks', 'decisions'];
+
+const PHASE_KEYS: Record<string, string> = {
+  transcribe: 'pipeline.phase.transcribe',
+  refine: 'pipeline.phase.refine',
+  summary: 'pipeline.phase.summarize',
+  tasks: 'pipeline.phase.tasks',
+  decisions: 'pipeline.phase.decisions',
+  title: 'session.pipeline.step.title',
+};
+
+/** The name under which `pipelineBus` shows a step, or an artifact type, in the window's language. */
+export function phaseLabel(id: string): string {
+  return i18n.t(PHASE_KEYS[id] ?? `session.artifactTypes.${id}.name`, { defaultValue: id });
+}
+
+function jobLabelKey(artifactTypeId: string): string {
+  return MEETING_ARTIFACTS.includes(artifactTypeId)
+    ? `jobs.label.${artifactTypeId}`
+    : 'jobs.label.artifact';
+}
+
+/** Names neither reading nor language: the session's own reading is written, in the language that suits it. */
+function generateArtifact(sessionId: string, artifactTypeId: string): Promise<unknown> {
+  switch (artifactTypeId) {
+    case 'summary':
+    case 'tasks':
+    case 'decisions':
+      return invoke(`${artifactTypeId}:generate`, { sessionId });
+    default:
+      return invoke('artifact:generate', { sessionId, artifactTypeId });
+  }
+}
+
+async function findSession(
+  sessionId: string,
+): Promise<{ title: string; space: Space } | undefined> {
+  const { items } = await invoke('sessions:list', {});
+  return items.find(({ session }) => session.id === sessionId)?.session;
+}
+
+async function hasSpeech(sessionId: string): Promise<boolean> {
+  try {
+    const { transcript } = await invoke('transcription:get', { sessionId });
+    return transcript !== null && transcript.utterances.length > 0;
+  } catch {
+    return false;
+  }
+}
+
+/** Replaces a title that the program made up; beside one that somebody chose the new one waits. */
+async function suggestTitle(
+  sessionId: string,
+  job: <T>(labelKey: string, operation: () => Promise<T>) => Promise<T>,
+): Promise<void> {
+  const [session, suggestion] = await Promise.all([
+    findSession(sessionId),
+    job('jobs.label.title', () => invoke('title:suggest', { sessionId })),
+  ]);
+  const current = session?.title ?? '';
+  const title = suggestion.title.trim();
+  if (!title || title === current.trim()) return;
+  if (looksDefaultTitle(current)) {
+    await invoke('sessions:updateTitle', { sessionId, title }).catch(warnOf('apply title failed:'));
+  } else {
+    await invoke('sessions:setSuggestedTitle', { sessionId, title }).catch(
+      warnOf('park title failed:'),
+    );
+  }
+  sessionsBus.emit();
+}
+
+/** The user stopped the transcription: that is no failure. */
+function isCancelled(error: unknown): boolean {
+  return /\bcancelled$/.test(messageOf(error));
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function warnOf(what: string): (error: unknown) => void {
+  return (error) => console.warn(`[after-stop] ${what}`, error);
+}
