@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ProductMode } from '../../shared/session';
 import type { Settings, UiLanguage } from '../../shared/settings';
+import { RecordingProvider } from '../recording/context';
 import { TooltipProvider } from '../ui/Tooltip';
 import { ActiveJobsToast } from './ActiveJobsToast';
 import { AiStatusProvider } from './AiStatus';
@@ -66,7 +67,7 @@ export function Shell({
   }, [view]);
 
   return (
-    <>
+    <RecordingProvider>
       <AiStatusProvider onOpenSettings={navigation.openSettings}>
         <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
           <div
@@ -134,7 +135,7 @@ export function Shell({
           </div>
         </TooltipProvider>
       </AiStatusProvider>
-    </>
+    </RecordingProvider>
   );
 }
 
