@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type ChunkBuffer, chunkBuffer } from './micChunks';
-import { type MicGraph, openMicGraph } from './micGraph';
+import { type Microphone, openMicrophone } from './microphone';
 
 export interface MicOption {
   deviceId: string;
@@ -45,7 +45,7 @@ const PEAK_DECAY = 0.7;
 
 /** What only the capture itself needs to know of the open microphone. */
 interface Live {
-  graph: MicGraph;
+  microphone: Microphone;
   buffer: ChunkBuffer;
   nextIndex: number;
   startedMs: number;
@@ -118,7 +118,7 @@ export function useMicCapture({
     live.current = null;
     if (ended) {
       window.clearInterval(ended.ticker);
-      ended.graph.release();
+      ended.microphone.release();
       flushChunk(ended);
     }
     await Promise.all(underWay.current);
@@ -138,14 +138,14 @@ export function useMicCapture({
         if (live.current.buffer.add(samples)) flushChunk(live.current);
       };
       try {
-        const graph = await openMicGraph(deviceId ?? selected.current, onBlock);
+        const microphone = await openMicrophone(deviceId ?? selected.current, onBlock);
         if (attempt.cancelled) {
-          graph.release();
+          microphone.release();
           return false;
         }
         live.current = {
-          graph,
-          buffer: chunkBuffer(graph.rate),
+          microphone,
+          buffer: chunkBuffer(microphone.rate),
           nextIndex: initialIndex,
           startedMs: performance.now(),
           pausedTotalMs: 0,
@@ -169,7 +169,7 @@ export function useMicCapture({
   const pause = useCallback(async () => {
     if (!live.current || live.current.pausedSinceMs !== null) return;
     live.current.pausedSinceMs = performance.now();
-    await live.current.graph.suspend();
+    await live.current.microphone.suspend();
     update({ paused: true });
   }, [update]);
 
@@ -178,7 +178,7 @@ export function useMicCapture({
     if (!current || current.pausedSinceMs === null) return;
     current.pausedTotalMs += performance.now() - current.pausedSinceMs;
     current.pausedSinceMs = null;
-    await current.graph.resume();
+    await current.microphone.resume();
     update({ paused: false });
   }, [update]);
 

@@ -1,0 +1,15 @@
+import { createRoot } from 'react-dom/client';
+import '../i18n';
+import { RecordingProvider, useRecording, useRecordingNotices } from './context';
+
+/** For tests: run in a window of the program, this puts its recording context within their reach. */
+function Reach() {
+  Object.assign(window, { recording: useRecording(), notices: useRecordingNotices() });
+  return null;
+}
+
+createRoot(document.createElement('div')).render(
+  <RecordingProvider>
+    <Reach />
+  </RecordingProvider>,
+);
