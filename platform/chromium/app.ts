@@ -56,6 +56,7 @@ export const app: App = {
   registerAsHandlerOf: () => false,
   start() {
     startWindows().catch((error) => {
+      if (isQuitting) return;
       console.error(error instanceof Error ? error.message : error);
       process.exit(1);
     });

@@ -22,8 +22,8 @@ export function leaveHandOver(folder: string, handOver: HandOver): void {
   renameSync(`${path}.tmp`, `${path}.json`);
 }
 
-/** Also takes what was left while nobody listened. */
-export function takeHandOvers(folder: string, take: (handOver: HandOver) => void): void {
+/** Also takes what was left while nobody listened. Returns the way to stop. */
+export function takeHandOvers(folder: string, take: (handOver: HandOver) => void): () => void {
   mkdirSync(folder, { recursive: true });
   const takeAll = () => {
     for (const name of readdirSync(folder).sort()) {
@@ -33,6 +33,7 @@ export function takeHandOvers(folder: string, take: (handOver: HandOver) => void
       take(JSON.parse(text));
     }
   };
-  watch(folder, takeAll).unref();
+  const watcher = watch(folder, takeAll).unref();
   takeAll();
+  return () => watcher.close();
 }

@@ -1,0 +1,25 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { type HandOver, leaveHandOver, takeHandOvers } from './handOver';
+import { lockFile } from './lock';
+
+const userData = process.env.ORBELO_USER_DATA!;
+
+test('only the first start gets the lock', () => {
+  const path = join(userData, 'instance.lock');
+  expect([lockFile(path), lockFile(path)]).toEqual([true, false]);
+});
+
+test('what second starts leave is taken once, also from before anyone listened', async () => {
+  const folder = join(userData, 'hand-over');
+  const taken: HandOver[] = [];
+  leaveHandOver(folder, { args: ['early.brivana'], workingFolder: '/a' });
+  const stop = takeHandOvers(folder, (handOver) => taken.push(handOver));
+  leaveHandOver(folder, { args: ['late.brivana'], workingFolder: '/b' });
+  await vi.waitFor(() => expect(taken).toHaveLength(2));
+  stop();
+  expect(taken).toEqual([
+    { args: ['early.brivana'], workingFolder: '/a' },
+    { args: ['late.brivana'], workingFolder: '/b' },
+  ]);
+});

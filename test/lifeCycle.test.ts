@@ -1,0 +1,100 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cp, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { startApp } from './app';
+import { hasVirtualDisplay, startVirtualDisplay, type VirtualDisplay } from './virtualDisplay';
+
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'orbelo-life-'));
+});
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }));
+
+test('the page speaks on standard error, and its storage survives a restart', async () => {
+  const userData = join(folder, 'restarted');
+  const first = await startApp({ userData });
+  await first.window.evaluate(
+    "localStorage.setItem('orbelo.kept', 'yes'); console.warn('mind', { the: 'gap' });",
+  );
+  await vi.waitFor(() =>
+    expect(first.log()).toMatch(/^\[renderer warning\] mind {the: gap} {2}\(.*:\d+\)$/m),
+  );
+  await first.stop();
+
+  const second = await startApp({ userData });
+  expect(await second.window.evaluate("localStorage.getItem('orbelo.kept')")).toBe('yes');
+  await second.stop();
+});
+
+describe.runIf(process.platform === 'linux')('nothing stays behind', () => {
+  test.each([
+    [
+      'its main process was killed',
+      async (app: Awaited<ReturnType<typeof startApp>>) => void app.main.kill('SIGKILL'),
+    ],
+    ['its window was closed', async (app: Awaited<ReturnType<typeof startApp>>) => app.stop()],
+  ])('after %s', async (_, end) => {
+    const userData = join(folder, 'ended');
+    const app = await startApp({ userData });
+    expect(await processesWith(userData)).not.toEqual([]);
+    await end(app);
+    await vi.waitFor(async () => expect(await processesWith(userData)).toEqual([]), 10_000);
+  });
+});
+
+/** Processes whose command line or environment names the folder: all that this start has started. */
+async function processesWith(text: string): Promise<string[]> {
+  const ids = (await readdir('/proc')).filter(
+    (name) => /^\d+$/.test(name) && name !== String(process.pid),
+  );
+  const found = await Promise.all(
+    ids.map(async (id) => {
+      const files = [`/proc/${id}/cmdline`, `/proc/${id}/environ`];
+      const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')));
+      return texts.some((content) => content.includes(text)) ? [id] : [];
+    }),
+  );
+  return found.flat();
+}
+
+describe.skipIf(!hasVirtualDisplay)('a packaged build (needs Xvfb)', () => {
+  let display: VirtualDisplay;
+  beforeAll(async () => {
+    display = await startVirtualDisplay();
+  });
+  afterAll(() => display.stop());
+
+  test('runs once, and takes no setting from outside', async () => {
+    const program = join(folder, 'program');
+    const root = fileURLToPath(new URL('..', import.meta.url));
+    await cp(join(root, 'dist'), join(program, 'dist'), { recursive: true });
+    await cp(join(root, 'package.json'), join(program, 'package.json'));
+    await symlink(join(root, 'node_modules'), join(program, 'node_modules'));
+    await writeFile(join(program, 'packaged'), '');
+    const start = (...args: string[]) =>
+      spawn(process.execPath, [join(program, 'dist/main/index.js'), ...args], {
+        stdio: 'ignore',
+        env: {
+          ...process.env,
+          DISPLAY: display.name,
+          XDG_CONFIG_HOME: folder,
+          ORBELO_USER_DATA: join(folder, 'ignored'),
+          ORBELO_HEADLESS: '1',
+        },
+      });
+
+    const first = start();
+    const userData = join(folder, 'Orbelo');
+    await vi.waitFor(async () => expect(await readdir(userData)).toContain('browser'), 20_000);
+    const second = start('lesson.brivana');
+    expect(await once(second, 'exit')).toEqual([0, null]);
+    expect(first.exitCode).toBeNull();
+    expect(await readdir(folder)).not.toContain('ignored');
+    first.kill();
+    expect(await once(first, 'exit')).toEqual([0, null]);
+  });
+});
