@@ -3,6 +3,7 @@ import { BUILD } from '../../shared/build';
 import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
 import { getSettings } from '../core/settings';
+import { migrateLegacyModels } from '../recording/modelFiles';
 import { reconcileStaleSessions } from '../recording/recover';
 import { registerAllIpcHandlers } from './handlers/index';
 import { initMainI18n, resolveUiLanguage } from './i18n';
@@ -27,6 +28,7 @@ export async function startUp(): Promise<void> {
   aiWorker.start();
   platform.app.on('before-quit', () => aiWorker.stop());
   void attempt('resolveLlmConfig', pushLlmConfigToWorker);
+  void attempt('migrateLegacyModels', migrateLegacyModels);
   await repairRecordings();
   await seedSamplesIfNeeded();
   createWindow();

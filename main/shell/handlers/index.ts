@@ -10,6 +10,8 @@ import { registerRecordingHandlers } from './recording';
 import { registerRelationsHandlers } from './relations';
 import { registerSessionsHandlers } from './sessions';
 import { registerSettingsHandlers } from './settings';
+import { registerTranscriptionHandlers } from './transcription';
+import { registerWhisperModelHandlers } from './whisperModels';
 
 /** Registers every request that the windows may send, one registrar for each area. */
 export function registerAllIpcHandlers(): void {
@@ -22,7 +24,9 @@ export function registerAllIpcHandlers(): void {
   registerOrganisationsHandlers();
   registerProjectsHandlers();
   registerRelationsHandlers();
+  registerTranscriptionHandlers();
   registerGeneratorHandlers();
   registerSettingsHandlers();
+  registerWhisperModelHandlers();
   registerHudHandlers();
 }

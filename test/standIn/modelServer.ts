@@ -1,0 +1,271 @@
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+
+// Stands in for a language model where none can be had. It speaks the protocols of an Ollama server
+// and of OpenAI's chat completions, and answers from what the prompt holds: a summary of the lines it
+// was given, items that cite them, a title of their words. So a mixed-up request shows.
+
+export interface ModelServer {
+  /** Of the Ollama server; the other protocol is served under `/v1`. */
+  url: string;
+  /** Every chat it was asked, the newest last. */
+  chats: SeenChat[];
+  /** How the next chats go, one after another; all others go well. */
+  misbehave(...manners: Manner[]): void;
+  stop(): Promise<void>;
+}
+
+export interface SeenChat {
+  model: string;
+  system: string;
+  /** What was asked first; a repair request follows on it. */
+  user: string;
+  messages: { role: string; content: string }[];
+  /** The request as it came. */
+  body: Record<string, unknown>;
+  headers: IncomingMessage['headers'];
+}
+
+export type Manner =
+  | 'well'
+  /** A word every 50 ms, for tests that do something meanwhile. */
+  | 'slow'
+  /** Reasoning, a code fence and a trailing comma around the JSON. */
+  | 'wrapped'
+  /** Words where JSON was asked for. */
+  | 'prose'
+  | 'blank'
+  /** Half the answer, then the error line of an Ollama server. */
+  | 'error'
+  /** Half the answer, then the connection ends. */
+  | 'break-off'
+  /** An HTTP status that may pass. */
+  | 'busy'
+  /** Refuses the key, and quotes it. */
+  | 'refuse';
+
+export async function startModelServer({
+  host = '127.0.0.1',
+  port = 0,
+} = {}): Promise<ModelServer> {
+  const chats: SeenChat[] = [];
+  const manners: Manner[] = [];
+
+  const server = createServer(async (request, response) => {
+    const path = request.url ?? '';
+    if (path === '/api/tags') {
+      return void response.end(JSON.stringify({ models: [{ name: 'stand-in', size: 4096 }] }));
+    }
+    const body = JSON.parse(await textOf(request));
+    if (path === '/api/pull') return pull(body.name, response);
+    if (path !== '/api/chat' && path !== '/v1/chat/completions') {
+      return void response.writeHead(404).end();
+    }
+    const messages: SeenChat['messages'] = body.messages;
+    const chat: SeenChat = {
+      model: body.model,
+      system: messages.find(({ role }) => role === 'system')?.content ?? '',
+      user: messages.find(({ role }) => role === 'user')!.content,
+      messages,
+      body,
+      headers: request.headers,
+    };
+    chats.push(chat);
+    const manner = manners.shift() ?? 'well';
+    if (manner === 'busy') return void response.writeHead(503).end('the model is loading');
+    if (manner === 'refuse') {
+      return void response.writeHead(401).end(`unknown key: ${request.headers.authorization}`);
+    }
+    const text = inManner(manner, replyTo(chat));
+    if (path === '/api/chat') await stream(response, chat.model, text, manner);
+    else response.end(completion(chat.model, text));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, host, resolve);
+  });
+  return {
+    url: `http://${host}:${(server.address() as AddressInfo).port}`,
+    chats,
+    misbehave: (...next) => void manners.push(...next),
+    stop: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+/** Writes the server as a program that `ollama serve` would start, into a folder of a test's own. */
+export async function installModelProgram(binFolder: string): Promise<void> {
+  const { default: ts } = await import('typescript');
+  const source = await readFile(fileURLToPath(import.meta.url), 'utf8');
+  const { outputText } = ts.transpileModule(source, {
+    compilerOptions: { module: ts.ModuleKind.ESNext, target: ts.ScriptTarget.ES2022 },
+  });
+  const program = join(binFolder, 'ollama');
+  await mkdir(binFolder, { recursive: true });
+  await writeFile(
+    `${program}.mjs`,
+    `${outputText}
+const [host, port] = process.env.OLLAMA_HOST.split(':');
+await startModelServer({ host, port: Number(port) });`,
+  );
+  await writeFile(program, `#!/bin/sh\nexec "${process.execPath}" "${program}.mjs" "$@"\n`);
+  await chmod(program, 0o755);
+}
+
+// ---- The protocols
+
+async function stream(
+  response: ServerResponse,
+  model: string,
+  text: string,
+  manner: Manner,
+): Promise<void> {
+  const send = (line: object) => response.write(`${JSON.stringify({ model, ...line })}\n`);
+  const words = text.split(/(?<=\s)/);
+  const isHalf = manner === 'error' || manner === 'break-off';
+  for (const content of isHalf ? words.slice(0, Math.ceil(words.length / 2)) : words) {
+    if (manner === 'slow') await delay(50);
+    send({ message: { role: 'assistant', content }, done: false });
+  }
+  if (manner === 'break-off') {
+    await delay(20); // or the words would be lost with the connection
+    response.destroy();
+  } else if (manner === 'error') {
+    response.end(`${JSON.stringify({ error: 'the model ran out of memory' })}\n`);
+  } else {
+    send({ message: { content: '' }, done: true, prompt_eval_count: 12, eval_count: words.length });
+    response.end();
+  }
+}
+
+function completion(model: string, content: string): string {
+  const usage = { prompt_tokens: 12, completion_tokens: content.split(' ').length };
+  return JSON.stringify({ model, choices: [{ message: { role: 'assistant', content } }], usage });
+}
+
+/** Knows every model but "unknown", and leaves the last line open as real servers may. */
+function pull(name: string, response: ServerResponse): void {
+  response.write(`${JSON.stringify({ status: 'pulling manifest' })}\n`);
+  if (name === 'unknown') {
+    response.end(JSON.stringify({ error: 'pull model manifest: file does not exist' }));
+    return;
+  }
+  for (const completed of [1000, 4096]) {
+    response.write(`${JSON.stringify({ status: 'downloading', completed, total: 4096 })}\n`);
+  }
+  response.end(JSON.stringify({ status: 'success' }));
+}
+
+async function textOf(request: IncomingMessage): Promise<string> {
+  let text = '';
+  for await (const part of request.setEncoding('utf8')) text += part;
+  return text;
+}
+
+// ---- The answers
+
+function inManner(manner: Manner, text: string): string {
+  switch (manner) {
+    case 'blank':
+      return ' \n';
+    case 'prose':
+      return 'There is much to say about this meeting.';
+    case 'wrapped':
+      return `<think>First [1, 2] things.</think>Here you are:\n\`\`\`json\n${text.replace(/\]$/, ',]')}\n\`\`\``;
+    default:
+      return text;
+  }
+}
+
+interface Line {
+  id?: string;
+  text: string;
+}
+
+function replyTo({ system, user }: SeenChat): string {
+  if (user.startsWith('Say "ok"')) return 'ok';
+  if (system.startsWith('You are a translator')) return translation(system, user);
+  const lines = linesIn(`${system}\n${user}`);
+  if (system.startsWith('You correct a transcript')) return corrections(system, user);
+  if (/"title" \(/.test(user)) return items(lines, /\b(?:will|skal)\b/i, 'title');
+  if (/"rationale"/.test(user)) return items(lines, /\b(?:agreed|decided|bestemte)\b/i, 'text');
+  if (/"kind" \("person"/.test(user)) return mentions(lines, user);
+  const member = /members "(\w+)"/.exec(user)?.[1];
+  if (member) return items(lines, /./, member);
+  if (/topical tags/.test(user)) return JSON.stringify(longWords(lines).slice(0, 3));
+  if (user === 'Title:' || user.startsWith('Just write the title')) {
+    return longWords(lines).slice(0, 4).join(' ');
+  }
+  return `## Notes\n${lines.map(({ text }) => `- ${text}`).join('\n')}`;
+}
+
+/** The transcript's lines, with or without ids; else the points of a summary. */
+function linesIn(prompt: string): Line[] {
+  const spoken = [...prompt.matchAll(/^(?:\[(\w+)\] )?\[\d+:\d\d\] (.+)$/gm)];
+  if (spoken.length > 0) return spoken.map(([, id, text]) => ({ id, text: text! }));
+  return [...prompt.matchAll(/^- (.+)$/gm)].map(([, text]) => ({ text: text! }));
+}
+
+/** An item for each line that says the like, known by the line's words. One that is cited is invented. */
+function items(lines: Line[], said: RegExp, member: string): string {
+  const found = lines.filter(({ text }) => said.test(text));
+  return JSON.stringify(
+    found.map(({ id, text }) => ({
+      [member]: text.replace(/^[^:]+: /, ''),
+      sources: [`[${id}]`, 'u999999'],
+    })),
+  );
+}
+
+/** Every name in the middle of a sentence is a person's. */
+function mentions(lines: Line[], user: string): string {
+  const found = lines.flatMap(({ id, text }) =>
+    [...text.matchAll(/(?<=[a-zæøå] )\p{Lu}\p{Ll}+/gu)].map(([name]) => ({
+      kind: 'person',
+      name,
+      ...(user.includes('"sources"') && { sources: [id] }),
+    })),
+  );
+  return JSON.stringify(found);
+}
+
+/** Lines that hold a form which the glossary lists as misheard. */
+function corrections(system: string, user: string): string {
+  const glossary = system.matchAll(/^- (.+?) \(often misheard as: (.+?)\)/gm);
+  const terms = [...glossary].flatMap(([, term, forms]) =>
+    forms!.split(', ').map((form) => ({ term: term!, form })),
+  );
+  const lines = [...user.matchAll(/^\[(\w+)\] (.+)$/gm)];
+  return JSON.stringify(
+    lines.flatMap(([, id, text]) =>
+      terms
+        .filter(({ form }) => text!.includes(form))
+        .map(({ term, form }) => ({ id, text: text!.replace(form, term), term })),
+    ),
+  );
+}
+
+/** The text itself, marked with the language. */
+function translation(system: string, content: string): string {
+  const language = / into (.+)\.$/m.exec(system)![1]!;
+  const translate = (text: string) => `${text} (${language})`;
+  if (!content.startsWith('[{')) return translate(content);
+  const rows: Record<string, string>[] = JSON.parse(content);
+  return JSON.stringify(
+    rows.map(({ id, ...texts }) => ({
+      id,
+      ...Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, translate(text)])),
+    })),
+  );
+}
+
+function longWords(lines: Line[]): string[] {
+  const words = lines.flatMap(({ text }) => text.match(/\p{L}{4,}/gu) ?? []);
+  return [...new Set(words)];
+}
