@@ -63,7 +63,7 @@ export function App() {
   if (!settings.setupComplete) {
     return (
       <SetupWizard
-        onComplete={(saved, landing) => {
+        onDone={(saved, landing) => {
           setSettings(saved);
           if (landing) switchSpace(landing);
         }}

@@ -1,0 +1,132 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { can } from '../../shared/editions';
+import { invoke } from '../bridge';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icons';
+import { LocalAi } from './LocalAi';
+import { Step } from './Step';
+
+export function AiStep({
+  model,
+  onChangeModel,
+  onBack,
+  onLocal,
+  onCloud,
+  onSkip,
+}: {
+  /** The name of the model on this computer, as typed. */
+  model: string;
+  onChangeModel: (model: string) => void;
+  onBack: () => void;
+  onLocal: () => void;
+  onCloud: () => void;
+  onSkip: () => void;
+}) {
+  const { t } = useTranslation();
+  const [choice, setChoice] = useState<'local' | 'cloud'>('local');
+  const [hasAccount, setHasAccount] = useState(false);
+  const [isPulling, setIsPulling] = useState(false);
+
+  useEffect(() => {
+    if (!can('cloudAi')) return;
+    invoke('llm:getConfig', {}).then(
+      ({ cloudTokenPresent }) => {
+        if (!cloudTokenPresent) return;
+        setHasAccount(true);
+        setChoice('cloud');
+      },
+      () => {}, // Counts as no account.
+    );
+  }, []);
+
+  return (
+    <Step title={t('setup.ai.title')} help={t('setup.ai.help')}>
+      <fieldset className="option-cards" aria-label={t('setup.ai.title')}>
+        <OptionCard
+          icon="cpu"
+          title={t('setup.ai.localCard')}
+          text={t('setup.ai.localBlurb')}
+          isChosen={choice === 'local'}
+          onChoose={() => setChoice('local')}
+        />
+        {can('cloudAi') && (
+          <OptionCard
+            icon="sparkles"
+            title={t('setup.ai.cloudCard')}
+            text={t(hasAccount ? 'setup.ai.cloudBlurbReady' : 'setup.ai.cloudBlurb')}
+            isChosen={choice === 'cloud'}
+            onChoose={() => setChoice('cloud')}
+          />
+        )}
+      </fieldset>
+
+      {/* Out of sight it goes on downloading. */}
+      <div className="option-panel" hidden={choice !== 'local'}>
+        <LocalAi
+          model={model}
+          onChangeModel={onChangeModel}
+          onPulling={setIsPulling}
+          onReady={onLocal}
+        />
+      </div>
+      {choice === 'cloud' && (
+        <div className="option-panel">
+          {hasAccount && (
+            <p className="ready-line">
+              <Icon name="check" />
+              {t('settings.ai.orbeloCloud.readyTitle')}
+            </p>
+          )}
+          <div className="step-actions">
+            <Button disabled={!hasAccount} onClick={onCloud}>
+              {t('setup.studyAi.cloudTitle')}
+            </Button>
+          </div>
+        </div>
+      )}
+
+      <div className="step-foot">
+        <Button variant="ghost" size="sm" disabled={isPulling} onClick={onBack}>
+          <Icon name="chevron-left" />
+          {t('common.back')}
+        </Button>
+        <Button variant="ghost" size="sm" onClick={onSkip}>
+          {t('setup.skipForNow')}
+        </Button>
+      </div>
+    </Step>
+  );
+}
+
+function OptionCard({
+  icon,
+  title,
+  text,
+  isChosen,
+  onChoose,
+}: {
+  icon: IconName;
+  title: string;
+  text: string;
+  isChosen: boolean;
+  onChoose: () => void;
+}) {
+  return (
+    <label className="option-card">
+      <input
+        type="radio"
+        name="setup-ai"
+        className="visually-hidden"
+        checked={isChosen}
+        onChange={onChoose}
+      />
+      <Icon name={icon} />
+      <span>
+        <b>{title}</b>
+        <small>{text}</small>
+      </span>
+    </label>
+  );
+}

@@ -1,0 +1,29 @@
+import { type ReactNode, useEffect, useId, useRef } from 'react';
+
+/** One question. Its heading takes the focus, so that keyboard and screen reader follow the wizard on. */
+export function Step({
+  title,
+  help,
+  before,
+  children,
+}: {
+  title: string;
+  help: string;
+  /** What stands above the question. */
+  before?: ReactNode;
+  children: ReactNode;
+}) {
+  const titleId = useId();
+  const heading = useRef<HTMLHeadingElement>(null);
+  useEffect(() => heading.current?.focus(), []);
+  return (
+    <section className="step" aria-labelledby={titleId}>
+      {before}
+      <h2 id={titleId} ref={heading} tabIndex={-1}>
+        {title}
+      </h2>
+      <p className="step-help">{help}</p>
+      {children}
+    </section>
+  );
+}
