@@ -190,7 +190,8 @@ async function translated<T>(
 ): Promise<{ value: T; cached: boolean }> {
   const changedMs = (await statOf(document))?.mtimeMs;
   const translatedMs = (await statOf(translation))?.mtimeMs;
-  if (changedMs && translatedMs && translatedMs >= changedMs) {
+  // A file's time is only good to some milliseconds, so the same time may mean a newer document.
+  if (changedMs && translatedMs && translatedMs > changedMs) {
     const kept = await readKept();
     if (kept !== null) return { value: kept, cached: true };
   }
