@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { parseTitleResponse } from './titleSuggestion';
+
+test.each([
+  ['Title: Budget review.', 'Budget review'],
+  ['"Q3 launch plan"', 'Q3 launch plan'],
+  ['```json\n{"title": "Hiring plan!"}\n```', 'Hiring plan'],
+  ['<think>Hm.\nWhat now?</think>\n\nVendor contract\nIt is about vendors.', 'Vendor contract'],
+  ['<think>The user wants a title, so', null],
+  ["I'm sorry, but I cannot help", null],
+  ['Here is a title: Budget', null],
+  ['Why i cannot wait', null],
+  ['Iceland cannot wait', 'Iceland cannot wait'],
+  ['Ok', null],
+  [`${'Long '.repeat(30)}`, 'Long '.repeat(16).trim()],
+])('%j is the title %j', (answer, title) => {
+  expect(parseTitleResponse(answer)).toBe(title);
+});
