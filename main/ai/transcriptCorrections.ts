@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { ChannelReply } from '../../shared/contracts';
 import { Transcript } from '../../shared/sessionFiles';
 import { wordRegex } from '../../shared/words';
+import { assertNotTranscribing } from '../recording/transcriptionRuns';
 import { breathe, changeJson, mustExist, readJson, sessionDir } from '../store/foundations';
 import { getDictionary, glossaryLines } from './dictionary';
 import { isRecord, normaliseSourceIds, tryParseArray } from './structuredOutput';
@@ -29,6 +30,7 @@ export async function applyDictionaryToSession(
     // The longest first, or "data lake house" would be taken for "data lake".
     const misheard = wordRegex(...[...termOf.keys()].sort((a, b) => b.length - a.length));
     await changeJson(path, Transcript, transcriptMustExist, async (transcript) => {
+      assertNotTranscribing(sessionId);
       const utterances = [...transcript.utterances];
       for (const [index, utterance] of utterances.entries()) {
         await breathe();

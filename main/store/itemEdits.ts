@@ -9,6 +9,7 @@ import {
 } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
 import { rebuildTimeline } from '../recording/sessionFolder';
+import { assertNotTranscribing } from '../recording/transcriptionRuns';
 import {
   changeJson,
   cut,
@@ -28,6 +29,7 @@ export async function updateUtterance(
   text: string,
 ): Promise<Transcript> {
   return changeJson(fileOf(sessionId, 'transcript.json'), Transcript, mustExist, (transcript) => {
+    assertNotTranscribing(sessionId);
     const { utterances } = transcript;
     if (!utterances.some(({ id }) => id === utteranceId)) {
       throw new Error(`utterance ${utteranceId} not found`);
