@@ -1,0 +1,116 @@
+import { readFile, rm } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import type { AxeResults } from 'axe-core';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import type { View } from '../renderer/shell/views';
+import { type RunningApp, startApp } from './app';
+import { makeProfile } from './profile';
+
+let app: RunningApp | null = null;
+let userData: string;
+
+afterEach(async () => {
+  await app?.stop();
+  app = null;
+  await rm(userData, { recursive: true, force: true });
+});
+
+async function open(): Promise<Page> {
+  await app?.stop();
+  app = await startApp({ userData });
+  await app.window.locator('.shell').waitFor();
+  return app.window;
+}
+
+test('opens as it was left, and never shows another theme or language on the way', async () => {
+  userData = await makeProfile();
+  let page = await open();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Dark' }).click();
+  await page.getByRole('combobox', { name: 'Language' }).click();
+  await page.getByRole('option', { name: 'Norwegian' }).first().click();
+  await page.getByRole('button', { name: 'Personer' }).click();
+  await expect
+    .poll(async () => JSON.parse(await readFile(`${userData}/settings.json`, 'utf8')))
+    .toMatchObject({ themeMode: 'dark', uiLanguage: 'nb' });
+
+  page = await open();
+  await page.getByRole('heading', { name: 'Personer' }).waitFor();
+  await page.getByRole('button', { name: 'Tilbake' }).click();
+  await page.getByRole('heading', { name: 'Innstillinger' }).waitFor();
+
+  await page.addInitScript(`
+    const seen = (globalThis.seen = new Set());
+    const look = () => {
+      const { lang, dataset } = document.documentElement;
+      seen.add([lang, dataset.theme, getComputedStyle(document.body).backgroundColor].join(' '));
+      requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  `);
+  await page.reload();
+  await page.getByRole('heading', { name: 'Innstillinger' }).waitFor();
+  const seen = await page.evaluate('[...seen]');
+  expect(seen).toEqual(['nb dark rgb(27, 24, 23)']);
+});
+
+test('sessions and folders dropped on a folder are there at once, and after a restart', async () => {
+  userData = await makeProfile({ titles: ['Gate readers', 'Stand-up'] });
+  let page = await open();
+  const folder = (name: string) => page.locator('.folder-main', { hasText: name });
+  for (const name of ['Kystlinjen', 'Ports']) {
+    await page.getByRole('button', { name: 'new folder' }).click();
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await folder(name).waitFor();
+  }
+  await page.locator('.session-row', { hasText: 'Gate readers' }).dragTo(folder('Ports'));
+  await folder('Ports1').waitFor();
+  await folder('Ports').dragTo(folder('Kystlinjen'));
+  await folder('Kystlinjen1').waitFor();
+
+  // Onto its own child: nothing moves.
+  await folder('Kystlinjen').dragTo(folder('Ports'));
+  page = await open();
+  expect(await page.locator('.folder-main').allTextContents()).toEqual(['Kystlinjen1', 'Ports1']);
+  await folder('Ports').click();
+  await expect.poll(() => page.locator('.session-row').count()).toBe(1);
+});
+
+test('no view has a serious accessibility fault, in either theme', async () => {
+  userData = await makeProfile({ titles: ['Gate readers', 'Stand-up'] });
+  const page = await open();
+  const root: View = { kind: 'folder', id: null, root: true };
+  const views: View[] = [
+    root,
+    { kind: 'new-recording' },
+    { kind: 'session', id: '20250602T070400-000000' },
+    { kind: 'people' },
+    { kind: 'organisations' },
+    { kind: 'projects' },
+    { kind: 'search', initialQuery: 'gate' },
+    { kind: 'settings' },
+    { kind: 'relation-types' },
+    { kind: 'study-home' },
+    { kind: 'study-progress' },
+  ];
+  const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+  const faults: string[] = [];
+  for (const view of views) {
+    const nav = JSON.stringify({ space: 'business', history: [root, view] });
+    await page.evaluate(`localStorage.setItem('orbelo.nav', ${JSON.stringify(nav)})`);
+    await page.reload();
+    await page.locator('h1').waitFor();
+    await page.evaluate(axe);
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme });
+      const { violations } = (await page.evaluate('axe.run()')) as AxeResults;
+      for (const { id, impact, nodes } of violations) {
+        if (impact !== 'serious' && impact !== 'critical') continue;
+        faults.push(`${view.kind}, ${colorScheme}: ${id} in ${nodes[0]?.html}`);
+      }
+    }
+  }
+  expect(faults).toEqual([]);
+});
