@@ -11,7 +11,11 @@ export default defineConfig({
     target: 'node20',
     sourcemap: true,
     rollupOptions: {
-      input: { index: 'main/index.ts', 'worker-ai': 'main/worker-ai/index.ts' },
+      input: {
+        index: 'main/index.ts',
+        'worker-ai': 'main/worker-ai/index.ts',
+        'seekable-video': 'main/recording/seekableVideoProcess.ts',
+      },
       output: { entryFileNames: '[name].js' },
     },
   },

@@ -4,16 +4,16 @@ import type { ChannelReply } from '../../shared/contracts';
 import { Session, type SessionSource } from '../../shared/session';
 import { CaptureQuality } from '../../shared/settings';
 import { mustExist, readJson, sessionDir } from '../store/foundations';
-import { type ActiveRecording, getActiveRecording, setActiveRecording } from './activeRecording';
+import { type ActiveRecording, getActiveRecording } from './activeRecording';
 import { resolveScreenSource } from './captureSources';
 import { chunkPath, listChunks, nextChunkIndex } from './chunks';
-import { captureRecord, closeLastPause, endSession, inOrder, startedReply } from './lifecycle';
+import { captureRecord, closeLastPause, inOrder, startedReply, takeUp } from './lifecycle';
 import { startSources } from './recordingSources';
-import { startWatches } from './recordingWatches';
 import { recoverSession } from './recover';
 import { highestScreenshot } from './screenshots';
 import { rebuildTimeline, type Track, trackDir, updateSessionRecord } from './sessionFolder';
 import { systemAudioSupported } from './systemAudio';
+import { assertNotTranscribing } from './transcriptionRuns';
 import { finishVideo, readVideoManifest, startVideo } from './video';
 import { SAMPLE_RATE, wavHeader, wavSeconds } from './wav';
 
@@ -34,6 +34,7 @@ export function continueSession(
   return inOrder(async () => {
     const path = sessionDir(sessionId);
     if (getActiveRecording()) throw new Error('another recording is already in progress');
+    assertNotTranscribing(sessionId);
     await recoverSession(sessionId).catch(() => {});
     const read = await readJson(join(path, 'session.json'), Session);
     const before = read.state === 'ok' ? read.value : mustExist(read.state, read.reason);
@@ -72,10 +73,9 @@ export function continueSession(
       }));
       throw error;
     }
-    setActiveRecording(recording);
-    startWatches(recording, () => endSession(sessionId));
-    rebuildTimeline(sessionId);
     if (recording.withMic) await fillUpMicrophone(sessionId, recordedBeforeSec);
+    takeUp(recording);
+    rebuildTimeline(sessionId);
     return {
       ...startedReply(recording),
       withMic: recording.withMic,

@@ -6,13 +6,15 @@ import { SCHEMA_VERSION, type Session, type SessionSource } from '../../shared/s
 import { serializeSessionFile } from '../../shared/sessionFiles';
 import type { Settings } from '../../shared/settings';
 import { atomicWriteFile } from '../core/files';
-import { patchSettings } from '../core/settings';
+import { getSettings, patchSettings } from '../core/settings';
 import { sessionDir } from '../store/foundations';
 import { type ActiveRecording, getActiveRecording, setActiveRecording } from './activeRecording';
+import { drainLive, startLive } from './liveTranscription';
 import { logged, startSources, stopSources } from './recordingSources';
 import { askForPipeline, endWatches, startWatches } from './recordingWatches';
 import { newSessionId, rebuildTimeline, trackDir, updateSessionRecord } from './sessionFolder';
 import { systemAudioSupported } from './systemAudio';
+import { endTranscription } from './transcriptionRuns';
 import { finishVideo, startVideo } from './video';
 
 export type StartOptions = Omit<ChannelRequest<'recording:startSession'>, 'title'>;
@@ -57,10 +59,23 @@ export function startSession(title: string, options: StartOptions): Promise<Star
       await rm(path, { recursive: true, force: true });
       throw error;
     }
-    setActiveRecording(recording);
-    startWatches(recording, () => endSession(sessionId));
+    takeUp(recording);
     patchSettings(choicesToRemember(options, recording)).catch(() => {});
     return startedReply(recording);
+  });
+}
+
+/** From now on it is the recording that runs. */
+export function takeUp(recording: ActiveRecording): void {
+  const { sessionId, withMic, language } = recording;
+  setActiveRecording(recording);
+  startWatches(recording, () => endSession(sessionId));
+  if (!withMic) return;
+  getSettings().then(({ enableLiveTranscribe }) => {
+    const isStillActive = getActiveRecording() === recording;
+    if (enableLiveTranscribe !== false && isStillActive) {
+      return startLive(sessionId, language ?? undefined);
+    }
   });
 }
 
@@ -120,7 +135,14 @@ async function finishRecording(sessionId: string): Promise<{ path: string }> {
   // Another session's recording goes on undisturbed.
   if (isActive || !active) {
     await stopSources();
-    await finishVideo(sessionId).catch(logged('video'));
+    await Promise.all([
+      finishVideo(sessionId).catch(logged('video')),
+      drainLive(sessionId).catch(logged('live transcription')),
+    ]);
+  }
+  // Another run follows this recording, and must find the way free.
+  if (isActive && (active.afterStop?.transcribe || active.continued)) {
+    await endTranscription(sessionId);
   }
   try {
     await updateSessionRecord(sessionId, (session) => {

@@ -5,6 +5,7 @@ import { readJson, sessionDir } from '../store/foundations';
 import { readSessions } from '../store/sessions';
 import { getActiveRecording } from './activeRecording';
 import { rebuildTimeline, updateSessionRecord } from './sessionFolder';
+import { isTranscribing } from './transcriptionRuns';
 
 export interface Recovery {
   recovered: boolean;
@@ -35,7 +36,8 @@ export async function recoverSession(sessionId: string): Promise<Recovery> {
     return { recovered: false, status: 'error', reason: 'not-found', found: NOTHING };
   }
   const { status } = read.value;
-  if (status === 'ready' || getActiveRecording()?.sessionId === sessionId) {
+  const isInUse = getActiveRecording()?.sessionId === sessionId || isTranscribing(sessionId);
+  if (status === 'ready' || isInUse) {
     return { recovered: false, status, reason: 'already-ready', found: NOTHING };
   }
   const { found, isEmpty } = await findData(folder);

@@ -1,10 +1,10 @@
-import { fileURLToPath } from 'node:url';
+import { join } from 'node:path';
 import { platform } from '../../platform';
 import type { SeekableReply } from './seekableVideoProcess';
 
 /** Gives a recorded video file its duration and index, away from this process. */
 export function makeSeekable(path: string): Promise<number> {
-  const script = fileURLToPath(new URL('./seekable-video.js', import.meta.url));
+  const script = join(platform.app.appPath(), 'dist', 'main', 'seekable-video.js');
   const helper = platform.startHelperProcess(script, 'orbelo-video');
   return new Promise<number>((resolve, reject) => {
     helper.on('message', (message) => {

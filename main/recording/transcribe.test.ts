@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { installStandInModel, STAND_IN_RECOGNISER } from '../../test/standIn/recogniser';
 import { say } from '../../test/standIn/speech';
+import { addEntry } from '../ai/dictionary';
 import { userDataFile } from '../store/foundations';
 import { readSession } from '../store/sessions';
 import { document, writeSession } from '../store/testSessions';
@@ -219,13 +220,41 @@ describe('a recogniser that fails', () => {
     expect((await readSession(id)).status).toBe('error');
     expect(await readFile(userDataFile('logs/whisper-last-error.log'), 'utf8')).toContain(error);
   });
+});
 
-  test('the real program refuses a broken model', async () => {
+describe('the real program', () => {
+  beforeEach(() => {
     vi.stubEnv('ORBELO_WHISPER_CLI', '');
+  });
+
+  test('refuses a broken model', async () => {
     const id = await newSession();
     await recordSpeech(id, 'mic', say('hello', 1));
     await expect(transcribeSession(id)).rejects.toThrow(
       /^whisper-cli exited code=\d+ signal=null model=large-v3-turbo-q5_0: .*invalid model data/s,
     );
   });
+
+  test('does what it is asked, and hears nothing with a model that knows nothing', async () => {
+    await writeFile(await installStandInModel(userDataFile()), emptyModel());
+    await addEntry({ term: 'Blåbærøl' });
+    const id = await newSession();
+    await recordSpeech(id, 'mic', say('hello', 1));
+    const { finished } = await transcribeSession(id, { language: 'nb' });
+    expect(finished).toMatchObject({ utterances: 0, language: 'unknown' });
+  }, 60_000);
 });
+
+/** What whisper.cpp takes for a model of the smallest kind, without any weights. */
+function emptyModel(): Buffer {
+  const vocabulary = Array.from({ length: 256 }, (_, byte) => [1, 0, 0, 0, byte]);
+  const [melBands, melBins] = [80, 201];
+  const shape = [51865, 1500, 32, 1, 1, 448, 32, 1, 1, melBands, 1, melBands, melBins];
+  return Buffer.concat([
+    Buffer.from('lmgg'),
+    Buffer.from(Int32Array.from(shape).buffer),
+    Buffer.from(new Float32Array(melBands * melBins).fill(0.01).buffer),
+    Buffer.from(Int32Array.of(vocabulary.length).buffer),
+    Buffer.from(vocabulary.flat()),
+  ]);
+}
