@@ -1,5 +1,15 @@
+import { type ReactNode, useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
-import type { Settings } from '../../shared/settings';
+import { LanguageCode, type Settings } from '../../shared/settings';
+import { Button } from '../ui/Button';
+import { Label } from '../ui/fields';
+import { Icon } from '../ui/Icon';
+import { ErrorLine } from '../ui/messages';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
+import { useRecording } from './context';
+import { LiveRecording } from './LiveRecording';
+import './recording.css';
 
 export interface NewRecordingViewProps {
   settings: Settings;
@@ -8,7 +18,96 @@ export interface NewRecordingViewProps {
   onSessionStarted: (sessionId: string) => void;
 }
 
+const ALL_STEPS = { transcribe: true, summarize: true, extract: true };
+
 /** Where a recording is started and stopped. */
-export function NewRecordingView(_props: NewRecordingViewProps) {
-  return null;
+export function NewRecordingView({ settings, onSessionStarted }: NewRecordingViewProps) {
+  const { t } = useTranslation();
+  const recording = useRecording();
+  const [language, setLanguage] = useState<LanguageCode>(
+    settings.lastRecordLanguage ?? settings.languages[0] ?? 'auto',
+  );
+  if (recording.recording) return <LiveRecording />;
+
+  const start = async () => {
+    const { transcribe, summarize, extract } = settings.recordingAutoPipeline ?? ALL_STEPS;
+    const started = await recording.start({
+      title: `${new Date().toLocaleString()} session`,
+      withMic: true,
+      withSystemAudio: true,
+      language,
+      // Without a transcript there is nothing to read.
+      afterStop: {
+        transcribe,
+        summarize: transcribe && summarize,
+        extract: transcribe && extract,
+      },
+    });
+    if (started) onSessionStarted(started.id);
+  };
+
+  const microphones = recording.devices.filter(({ deviceId }) => deviceId);
+  const languages = new Set<LanguageCode>(['auto', ...settings.languages, language]);
+  const problem = recording.startError ?? recording.micError;
+  return (
+    <section className="new-recording">
+      <div className="new-recording-options">
+        <Option
+          label={t('recording.inputDevice')}
+          value={recording.selectedDeviceId ?? ''}
+          placeholder={t('recording.noDevices')}
+          onChange={recording.setSelectedDeviceId}
+        >
+          {microphones.map(({ deviceId, label }) => (
+            <SelectItem key={deviceId} value={deviceId}>
+              {label}
+            </SelectItem>
+          ))}
+        </Option>
+        <Option
+          label={t('recording.language')}
+          value={language}
+          onChange={(code) => setLanguage(LanguageCode.parse(code))}
+        >
+          {[...languages].map((code) => (
+            <SelectItem key={code} value={code}>
+              {t(`lang.${code}`)}
+            </SelectItem>
+          ))}
+        </Option>
+      </div>
+      <Button variant="primary" disabled={recording.starting} onClick={start}>
+        <Icon name="mic" />
+        {recording.starting ? t('recording.starting') : t('recording.ready.start')}
+      </Button>
+      {problem && <ErrorLine>{problem}</ErrorLine>}
+    </section>
+  );
+}
+
+function Option({
+  label,
+  value,
+  placeholder,
+  onChange,
+  children,
+}: {
+  label: string;
+  value: string;
+  placeholder?: string;
+  onChange: (value: string) => void;
+  children: ReactNode;
+}) {
+  const id = useId();
+  return (
+    <div className="field">
+      <Label htmlFor={id}>{label}</Label>
+      <Select value={value} onValueChange={onChange}>
+        <SelectTrigger id={id} size="sm">
+          <SelectValue placeholder={placeholder} />
+        </SelectTrigger>
+        <SelectContent>{children}</SelectContent>
+      </Select>
+    </div>
+  );
 }

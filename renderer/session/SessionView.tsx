@@ -1,7 +1,21 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { SessionListItem } from '../../shared/records';
 import type { EntityKind } from '../../shared/relations';
+import type { Session } from '../../shared/session';
 import type { Settings } from '../../shared/settings';
-import { formatDateTime } from '../shell/format';
+import { invoke } from '../bridge';
+import { primaryArtifactTypeIds } from '../recording/afterStop';
+import { useRecording } from '../recording/context';
+import { LiveRecording } from '../recording/LiveRecording';
+import { recordedSec } from '../recording/runningRecording';
+import { formatDateTime, formatSec } from '../shell/format';
+import { useLoaded } from '../shell/useLoaded';
+import { ErrorLine } from '../ui/messages';
+import { Summary } from './Summary';
+import './session.css';
+import { type Moment, Transcript } from './Transcript';
+import { DecisionList, TaskList } from './WorkItems';
+import { useTranscription } from './work';
 
 export interface SessionViewProps {
   item: SessionListItem;
@@ -15,12 +29,65 @@ export interface SessionViewProps {
   onOpenFolder: (id: string) => void;
 }
 
-/** The page of one session. */
-export function SessionView({ item: { session } }: SessionViewProps) {
-  return (
-    <div className="page">
-      <h1>{session.title}</h1>
-      <p className="dateline">{formatDateTime(session.startedAt)}</p>
-    </div>
+/** The page of one session: what was said, and what the language model made of it. */
+export function SessionView({ item: { session }, seekSec }: SessionViewProps) {
+  const sessionId = session.id;
+  const recording = useRecording();
+  const isLive = recording.recording && recording.sessionInfo?.id === sessionId;
+  const transcription = useTranscription(session);
+  const { value, error } = useLoaded(sessionId, () => invoke('transcription:get', { sessionId }));
+  const transcript = value?.transcript ?? null;
+  const hasSpeech = Boolean(transcript?.utterances.length);
+  const { value: artifactTypeIds } = useLoaded(sessionId, () => primaryArtifactTypeIds(sessionId));
+
+  const [moment, setMoment] = useState<Moment | null>(null);
+  useEffect(() => {
+    if (seekSec !== undefined) setMoment({ sec: seekSec });
+  }, [seekSec]);
+  const startSecs = useMemo(
+    () => new Map(transcript?.utterances.map(({ id, startSec }) => [id, startSec])),
+    [transcript],
   );
+  const moments = {
+    startSecOf: useCallback((id?: string) => (id ? startSecs.get(id) : undefined), [startSecs]),
+    onJump: useCallback((sec: number) => setMoment({ sec }), []),
+  };
+
+  const isReadable = hasSpeech && !isLive && !transcription.isBusy;
+  const lists = isReadable ? (artifactTypeIds ?? []) : [];
+  const hasTasks = lists.includes('tasks');
+  const hasDecisions = lists.includes('decisions');
+  return (
+    <article className="page">
+      <h1>{session.title}</h1>
+      <p className="dateline">{datelineOf(session)}</p>
+      {isLive && <LiveRecording />}
+      {error && <ErrorLine>{error}</ErrorLine>}
+      {value && (
+        <div className={hasTasks || hasDecisions ? 'spread session-spread' : 'session-text'}>
+          {isReadable && <Summary session={session} />}
+          {(hasTasks || hasDecisions) && (
+            <aside className="items">
+              {hasTasks && <TaskList session={session} {...moments} />}
+              {hasDecisions && <DecisionList session={session} {...moments} />}
+            </aside>
+          )}
+          {(hasSpeech || !isLive) && (
+            <Transcript
+              sessionId={sessionId}
+              transcript={transcript}
+              work={transcription}
+              moment={moment}
+            />
+          )}
+        </div>
+      )}
+    </article>
+  );
+}
+
+function datelineOf(session: Session): string {
+  const startedAt = formatDateTime(session.startedAt);
+  if (!session.endedAt) return startedAt;
+  return `${startedAt} · ${formatSec(recordedSec(session, Date.parse(session.endedAt)))}`;
 }

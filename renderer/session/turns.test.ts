@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { turnAt, turnsOf } from './turns';
+
+test('a transcript reads in paragraphs, which end with a speaker, a silence or a minute', () => {
+  const said = (speakerId: string, startSec: number, endSec: number, text: string) => ({
+    id: text,
+    speakerId,
+    startSec,
+    endSec,
+    text: ` ${text} `,
+  });
+  const turns = turnsOf([
+    said('you', 1, 3, 'Shall we?'),
+    said('you', 3.5, 5, 'Yes.'),
+    said('others', 5, 30, 'The quay'),
+    said('others', 30, 62, 'is ready'),
+    said('others', 62, 70, 'in May.'),
+    said('others', 80, 82, 'Good.'),
+  ]);
+  expect(turns.map(({ startSec, text }) => [startSec, text])).toEqual([
+    [1, 'Shall we? Yes.'],
+    [5, 'The quay is ready'],
+    [62, 'in May.'],
+    [80, 'Good.'],
+  ]);
+  expect([0, 61, 500].map((sec) => turnAt(turns, sec)?.text)).toEqual([
+    'Shall we? Yes.',
+    'The quay is ready',
+    'Good.',
+  ]);
+});

@@ -1,0 +1,39 @@
+import type { TranscriptWire } from '../../shared/contracts/transcription';
+
+type Utterance = TranscriptWire['utterances'][number];
+
+/** What one speaker said without a longer break: a paragraph of the transcript. */
+export interface Turn {
+  id: string;
+  speakerId: string;
+  startSec: number;
+  text: string;
+}
+
+const LONGEST_TURN_SEC = 60;
+const BREAK_SEC = 4;
+
+/** Puts a transcript into paragraphs, so that it reads like a text and not like a log. */
+export function turnsOf(utterances: readonly Utterance[]): Turn[] {
+  const turns: Turn[] = [];
+  let lastEndSec = 0;
+  for (const { id, speakerId, startSec, endSec, text } of utterances) {
+    const turn = turns.at(-1);
+    if (
+      turn?.speakerId === speakerId &&
+      startSec - lastEndSec < BREAK_SEC &&
+      endSec - turn.startSec < LONGEST_TURN_SEC
+    ) {
+      turn.text += ` ${text.trim()}`;
+    } else {
+      turns.push({ id, speakerId, startSec, text: text.trim() });
+    }
+    lastEndSec = endSec;
+  }
+  return turns;
+}
+
+/** The paragraph in which a moment of the recording lies. */
+export function turnAt(turns: readonly Turn[], sec: number): Turn | undefined {
+  return turns.findLast(({ startSec }) => startSec <= sec) ?? turns[0];
+}

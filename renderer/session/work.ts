@@ -1,0 +1,107 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Session } from '../../shared/session';
+import { LanguageCode } from '../../shared/settings';
+import { invoke } from '../bridge';
+import { activeJobsBus, withActiveJob } from '../recording/activeJobsBus';
+import {
+  afterStopKicked,
+  phaseLabel,
+  retryAfterStopArtifacts,
+  runAfterStopOnce,
+} from '../recording/afterStop';
+import { pipelineBus } from '../recording/pipelineBus';
+import { sessionsBus } from '../recording/sessionsBus';
+import { useAiStatus } from '../shell/AiStatus';
+import { formatPipelineError, isEmptyTranscriptError } from '../shell/pipelineErrors';
+
+/** How a part of the session's page comes into being. */
+export interface Work {
+  isBusy: boolean;
+  /** Its place in the run that follows a recording; null when there is none. */
+  phase: Phase | null;
+  error: string | null;
+  /** Makes the part, or makes it again. */
+  run: () => void;
+}
+
+type Phase = 'queued' | 'current' | 'done' | 'failed';
+
+/** What the language model writes about a session. */
+export type Reading = 'summary' | 'tasks' | 'decisions';
+
+/** The work on a reading, whether this page asked for it or it followed the recording. */
+export function useReading({ id: sessionId, title }: Session, reading: Reading): Work {
+  const { requireAi, reportError } = useAiStatus();
+  const labelKey = `jobs.label.${reading}`;
+  const isBusy = useIsBusy(sessionId, labelKey);
+  const { phase, error: leftUndone } = usePhase(sessionId, reading);
+  const [failure, setFailure] = useState<unknown>(null);
+  const readable = useReadable();
+  useEffect(() => {
+    if (isBusy) setFailure(null);
+  }, [isBusy]);
+
+  const generate = async () => {
+    if (!(await requireAi())) return;
+    try {
+      await withActiveJob({ sessionId, sessionTitle: title, labelKey }, () =>
+        invoke(`${reading}:generate`, { sessionId }),
+      );
+      sessionsBus.emit();
+    } catch (error) {
+      if (!reportError(error)) setFailure(error);
+    }
+  };
+  return {
+    isBusy,
+    phase,
+    error: failure ? readable(String(failure)) : leftUndone,
+    // A reading that failed after the recording took those behind it and the title along.
+    run: () => void (leftUndone ? retryAfterStopArtifacts(sessionId) : generate()),
+  };
+}
+
+/** The work on the transcript. Everything that is read from it follows. */
+export function useTranscription({ id: sessionId, language }: Session): Work {
+  return {
+    isBusy: useIsBusy(sessionId, 'jobs.label.transcription'),
+    ...usePhase(sessionId, 'transcribe'),
+    run: () => {
+      afterStopKicked.delete(sessionId);
+      const steps = { transcribe: true, summarize: true, extract: true };
+      // A failure comes back through `pipelineBus`.
+      runAfterStopOnce(sessionId, steps, LanguageCode.safeParse(language).data).catch(() => {});
+    },
+  };
+}
+
+function useIsBusy(sessionId: string, labelKey: string): boolean {
+  const jobs = useSyncExternalStore(activeJobsBus.subscribe, activeJobsBus.list);
+  return jobs.some((job) => job.sessionId === sessionId && job.labelKey === labelKey);
+}
+
+/** Where the run after the recording is with this phase, and why it ended there, if it did. */
+function usePhase(sessionId: string, id: string): { phase: Phase | null; error: string | null } {
+  const run = useSyncExternalStore(pipelineBus.subscribe, pipelineBus.get);
+  const readable = useReadable();
+  const index = run.sessionId === sessionId ? run.phaseLabels.indexOf(phaseLabel(id)) : -1;
+  if (index < 0) return { phase: null, error: null };
+  if (run.status === 'done' || index < run.index) return { phase: 'done', error: null };
+  if (run.status === 'running') {
+    return { phase: index > run.index ? 'queued' : 'current', error: null };
+  }
+  if (index > run.index) return { phase: null, error: null };
+  // That nothing was said, the page says by itself; a missing model has a dialog of its own.
+  const isTold = isEmptyTranscriptError(run.error) || run.error?.includes('no-llm');
+  return { phase: 'failed', error: isTold ? null : readable(run.error) };
+}
+
+function useReadable(): (error: string | null) => string {
+  const { t } = useTranslation();
+  return (error) =>
+    formatPipelineError(error, {
+      emptyTranscript: t('pipeline.progress.emptyTranscript'),
+      network: t('session.pipeline.networkFailed'),
+    });
+}
