@@ -11,6 +11,8 @@ import { readTranscript } from './transcriptFile';
 import { onTranscriptionProgress } from './transcriptionProgress';
 import { BYTES_PER_SEC, wavHeader } from './wav';
 
+vi.setConfig({ testTimeout: 60_000 });
+
 afterEach(() => {
   vi.useRealTimers();
 });

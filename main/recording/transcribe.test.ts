@@ -14,6 +14,9 @@ import { readTranscript } from './transcriptFile';
 import { onTranscriptionProgress, type TranscriptionProgress } from './transcriptionProgress';
 import { cancelTranscription } from './transcriptionRuns';
 
+// Child programs take their time on a busy computer.
+vi.setConfig({ testTimeout: 60_000 });
+
 let sessions = 0;
 
 beforeEach(async () => {
@@ -242,7 +245,7 @@ describe('the real program', () => {
     await recordSpeech(id, 'mic', say('hello', 1));
     const { finished } = await transcribeSession(id, { language: 'nb' });
     expect(finished).toMatchObject({ utterances: 0, language: 'unknown' });
-  }, 60_000);
+  });
 });
 
 /** What whisper.cpp takes for a model of the smallest kind, without any weights. */
