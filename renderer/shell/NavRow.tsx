@@ -27,7 +27,7 @@ export function NavRow({
       className={cn('nav-row', quiet && 'nav-row-quiet')}
       aria-current={active ? 'page' : undefined}
       aria-label={collapsed ? label : undefined}
-      title={collapsed || tooltip === label ? undefined : tooltip}
+      title={collapsed ? undefined : tooltip}
       onClick={onClick}
     >
       <Icon name={icon} />

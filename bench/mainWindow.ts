@@ -1,0 +1,77 @@
+import { rm } from 'node:fs/promises';
+import { startApp } from '../test/app';
+import { makeProfile } from '../test/profile';
+import type { BenchRow } from './row';
+
+const SESSIONS = 2000;
+
+/** Measured in the page, from the click to the frame that shows the result. */
+const MEASURE = `(async () => {
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const painted = async () => {
+    await nextFrame();
+    await new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = resolve;
+      port2.postMessage(null);
+    });
+  };
+  const entries = ['Search', 'People', 'Organisations', 'All sessions', 'Settings', 'Favorites'];
+  const entry = (name) =>
+    [...document.querySelectorAll('.nav-row')].find((row) => row.textContent === name);
+
+  const switches = [];
+  for (let round = 0; round < 5; round++) {
+    for (const name of entries) {
+      await nextFrame();
+      const start = performance.now();
+      entry(name).click();
+      await painted();
+      switches.push(performance.now() - start);
+    }
+  }
+
+  const list = document.querySelector('.session-rows');
+  const frames = [];
+  let last = await nextFrame();
+  for (let step = 0; step < 200; step++) {
+    list.scrollTop += 400;
+    const now = await nextFrame();
+    frames.push(now - last);
+    last = now;
+  }
+  return { switches, frames };
+})()`;
+
+export default async function (): Promise<BenchRow[]> {
+  const titles = Array.from({ length: SESSIONS }, (_, number) => `Meeting ${number}`);
+  const userData = await makeProfile({ titles });
+  const app = await startApp({ userData });
+  try {
+    await app.window.locator('.session-row').first().waitFor();
+    const { switches, frames } = (await app.window.evaluate(MEASURE)) as Record<
+      'switches' | 'frames',
+      number[]
+    >;
+    return [
+      {
+        name: `switch views with ${SESSIONS} sessions`,
+        value: `${percentile(switches, 0.5)} ms`,
+        note: `95 of 100 within ${percentile(switches, 0.95)} ms (limit 50 ms)`,
+      },
+      {
+        name: 'a frame while the session list scrolls',
+        value: `${percentile(frames, 0.5)} ms`,
+        note: `95 of 100 within ${percentile(frames, 0.95)} ms`,
+      },
+    ];
+  } finally {
+    await app.stop();
+    await rm(userData, { recursive: true, force: true });
+  }
+}
+
+function percentile(values: number[], share: number): string {
+  const sorted = values.toSorted((a, b) => a - b);
+  return (sorted[Math.ceil(sorted.length * share) - 1] ?? 0).toFixed(1);
+}
