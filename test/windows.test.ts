@@ -181,6 +181,25 @@ describe('media', () => {
   });
 });
 
+test('the page can be zoomed to any factor, and stays so when it loads again', async () => {
+  const ratio = () => inPage<number>(main, 'devicePixelRatio');
+  main.setZoom(1.23);
+  await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23));
+  expect(main.zoom()).toBe(1.23);
+  main.reload();
+  await new Promise<void>((resolve) => main.on('ready-to-show', resolve));
+  await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23));
+  main.setZoom(1);
+});
+
+test('a question nobody can answer is declined, and a crashed page comes back', async () => {
+  expect(await inPage(main, "confirm('Delete?')")).toBe(false);
+  const loaded = new Promise<void>((resolve) => main.on('ready-to-show', resolve));
+  (await pageOf(main)).send('Page.crash').catch(() => {});
+  await loaded;
+  expect(await inPage(main, 'typeof orbelo.invoke')).toBe('function');
+});
+
 describe('foreign pages', () => {
   let server: Server;
   let foreign: string;

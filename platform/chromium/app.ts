@@ -110,7 +110,13 @@ async function startWindows(): Promise<void> {
   });
   const bridge = readFile(join(appFolder, 'dist/bridge/bridge.js'), 'utf8');
   const version = browser.send('Browser.getVersion');
-  await serveWindows(browser, await bridge);
+  await serveWindows({
+    browser,
+    profile,
+    bridgeScript: await bridge,
+    headless,
+    unattended: headless && debugPort === undefined,
+  });
   browserEngine = (await version).product;
 }
 

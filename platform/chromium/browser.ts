@@ -108,6 +108,20 @@ export function startBrowser(options: BrowserOptions): Browser {
   return browser;
 }
 
+/** A page as the debugging protocol names it, with the session to speak with it. */
+export interface Target {
+  id: string;
+  session: Session;
+}
+
+/** Its timers, canvases and recorders run at full pace, though nobody ever sees it. */
+export async function openHiddenPage(browser: Browser, url: string): Promise<Target> {
+  const options = { url, hidden: true, background: true };
+  const { targetId } = await browser.send('Target.createTarget', options);
+  const attached = await browser.send('Target.attachToTarget', { targetId, flatten: true });
+  return { id: targetId, session: browser.session(attached.sessionId) };
+}
+
 /** ORBELO_BROWSER names another program than the ones that are looked for. */
 export function findBrowser(): string {
   const named = process.env.ORBELO_BROWSER;
@@ -169,7 +183,8 @@ function browserArgs({ profile, headless, debugPort, startPage, extraArgs }: Bro
     `--app=${startPage}`,
     '--no-first-run',
     '--no-default-browser-check',
-    '--disable-extensions',
+    // Zooming needs the one small extension of `zoom.ts`.
+    '--enable-unsafe-extension-debugging',
     '--disable-sync',
     '--disable-component-update',
     '--disable-background-networking',

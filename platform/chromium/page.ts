@@ -1,10 +1,12 @@
 import type { Protocol } from 'devtools-protocol';
 import { PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
 import { createPeer, type Peer } from '../wire';
-import type { Session } from './browser';
+import type { Target } from './browser';
 
 /** One window's page, as the rest of the layer speaks with it. */
-export interface Page extends Session {
+export interface Page {
+  send: Target['session']['send'];
+  on: Target['session']['on'];
   /** Asks what `answerMain` in `platform/page/` serves; waits while the page is still loading. */
   ask(name: string, value?: unknown, options?: { userGesture?: boolean }): Promise<unknown>;
   /** Lost when the page isn't there yet. */
@@ -22,8 +24,7 @@ export interface PageListener {
  * is heard: what calls from any other frame comes from another context.
  */
 export async function joinPage(
-  session: Session,
-  frameId: string,
+  { id: frameId, session }: Target,
   bridgeScript: string,
   listener: PageListener,
 ): Promise<Page> {
@@ -73,7 +74,6 @@ export async function joinPage(
     session.send('Runtime.addBinding', { name: POST_BINDING }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
   ]);
-  await session.send('Runtime.runIfWaitingForDebugger');
 
   return {
     send: session.send,
@@ -98,7 +98,7 @@ function fromBase64(text: string): ArrayBuffer {
   return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
 }
 
-function relayConsole(session: Session, write: PageListener['console']): void {
+function relayConsole(session: Target['session'], write: PageListener['console']): void {
   session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
     const at = stackTrace?.callFrames[0];
     write({

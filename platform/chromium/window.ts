@@ -1,10 +1,39 @@
 import type { Protocol } from 'devtools-protocol';
 import type { AppWindow, Bounds, WindowEvents, WindowOptions } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
-import type { Browser } from './browser';
+import type { Browser, Target } from './browser';
 import { joinPage, type Page } from './page';
 import { answerPage, hearPage } from './requests';
-import type { Target } from './windows';
+import { findSourceId } from './sourceId';
+import { activateXWindow, activeXWindow, applyWindowHints, reshapeWindow } from './windowHints';
+import { setPageZoom } from './zoom';
+
+/** What every window needs of the browser that shows it. */
+export interface Host {
+  browser: Browser;
+  profile: string;
+  /** Runs before each page. */
+  bridgeScript: string;
+  headless: boolean;
+  /** Neither a user nor a test is there to answer the page's `confirm`. */
+  unattended: boolean;
+}
+
+/** What a page says of its window. */
+export interface WindowState {
+  focused: boolean;
+  /** Nobody can see it, which stands for minimised. */
+  hidden: boolean;
+}
+
+export type Size = Pick<Bounds, 'width' | 'height'>;
+
+interface Opened {
+  host: Host;
+  target: Target;
+  /** Hidden windows have no place on the screen. */
+  windowId: number | null;
+}
 
 type Listener = (...args: never[]) => void;
 
@@ -15,34 +44,36 @@ export class ChromiumWindow implements AppWindow {
   readonly page: Promise<Page>;
   isFocused = false;
 
+  private readonly opened: Promise<Opened>;
+  /** A window that takes no focus gives it back to the one that had it. */
+  private readonly activeBefore: Promise<number | null>;
+  private readonly listeners = new Map<string, Set<Listener>>();
   private isHidden = false;
   private hasEnded = false;
   private zoomFactor = 1;
-  private readonly listeners = new Map<string, Set<Listener>>();
-  private readonly place: Promise<{ browser: Browser; target: Target; windowId?: number }>;
+  private sourceId: Promise<string | null> | null = null;
 
   constructor(
     readonly options: WindowOptions,
-    openTarget: (
-      window: ChromiumWindow,
-    ) => Promise<{ browser: Browser; bridgeScript: string; target: Target }>,
+    openTarget: (window: ChromiumWindow) => Promise<{ host: Host; target: Target }>,
   ) {
     this.query = options.query;
-    const opened = openTarget(this);
-    this.page = opened.then(({ browser, bridgeScript, target }) =>
-      joinPage(browser.session(target.session), target.id, bridgeScript, {
+    this.activeBefore = options.focusable === false ? activeXWindow() : Promise.resolve(null);
+    const opening = this.activeBefore.then(() => openTarget(this));
+    this.opened = opening.then(async ({ host, target }) => {
+      if (options.hidden) return { host, target, windowId: null };
+      const { windowId } = await host.browser.send('Browser.getWindowForTarget', {
+        targetId: target.id,
+      });
+      return { host, target, windowId };
+    });
+    this.page = this.opened.then(({ host, target }) =>
+      joinPage(target, host.bridgeScript, {
         answer: (name, value) => answerPage(name, value, this),
         hear: (name, value) => hearPage(name, value, this),
         console: (message) => this.emit('console', message),
       }),
     );
-    this.place = opened.then(async ({ browser, target }) => {
-      if (options.hidden) return { browser, target };
-      const { windowId } = await browser.send('Browser.getWindowForTarget', {
-        targetId: target.id,
-      });
-      return { browser, target, windowId };
-    });
     this.load().catch((error) => {
       if (!this.hasEnded) console.error(`[window ${this.id}] could not be opened: ${error}`);
       this.end();
@@ -50,13 +81,30 @@ export class ChromiumWindow implements AppWindow {
   }
 
   private async load(): Promise<void> {
-    const { width, height, x, y } = this.options;
+    const { host, windowId } = await this.opened;
     const page = await this.page;
-    this.setBounds({ width, height, x, y });
+    if (windowId !== null) {
+      await this.place();
+      if (needsHints(this.options) && !host.headless) await this.applyHints();
+    }
+    if (host.unattended)
+      page.on('Page.javascriptDialogOpening', () => {
+        page.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
+      });
+    const color = colorOf(this.options.backgroundColor);
+    if (color) await page.send('Emulation.setDefaultBackgroundColorOverride', { color });
+
     const url = `${PAGE_ORIGIN}/${queryText(this.query)}`;
     const { errorText } = await page.send('Page.navigate', { url });
     if (errorText) this.emit('load-failed', { code: -2, description: errorText, url });
-    page.on('Page.loadEventFired', () => this.emit('ready-to-show'));
+    page.on('Page.loadEventFired', () => {
+      if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
+      this.emit('ready-to-show');
+    });
+    page.on('Inspector.targetCrashed', () => {
+      console.error(`[window ${this.id}] its page has crashed and is loaded again`);
+      this.reload();
+    });
   }
 
   show({ activate = true }: { activate?: boolean } = {}): void {
@@ -65,15 +113,15 @@ export class ChromiumWindow implements AppWindow {
   }
 
   hide(): void {
-    this.setWindow({ windowState: 'minimized' });
+    void this.setWindow({ windowState: 'minimized' });
   }
 
   focus(): void {
-    this.command('Page.bringToFront');
+    this.page.then((page) => page.send('Page.bringToFront')).catch(ignore);
   }
 
   restore(): void {
-    if (this.isHidden) this.setWindow({ windowState: 'normal' });
+    if (this.isMinimized()) void this.setWindow({ windowState: 'normal' });
   }
 
   isMinimized(): boolean {
@@ -85,24 +133,38 @@ export class ChromiumWindow implements AppWindow {
   }
 
   close(): void {
-    this.place
-      .then(({ browser, target }) => browser.send('Target.closeTarget', { targetId: target.id }))
+    this.opened
+      .then(({ host, target }) => host.browser.send('Target.closeTarget', { targetId: target.id }))
       .catch(ignore);
   }
 
   setBounds({ x, y, width, height }: Partial<Bounds>): void {
-    this.setWindow({ left: x, top: y, width, height });
+    void this.setWindow({ left: x, top: y, width, height }).then(async () => {
+      if (this.options.edgeWidth && this.sourceId)
+        await reshapeWindow(xWindowOf(await this.sourceId), this.options);
+    });
   }
 
   async bounds(): Promise<Bounds> {
-    const { browser, windowId } = await this.place;
-    if (windowId === undefined) return { x: 0, y: 0, ...sizeOf(this.options) };
-    const { bounds } = await browser.send('Browser.getWindowBounds', { windowId });
-    return { x: bounds.left ?? 0, y: bounds.top ?? 0, ...sizeOf(bounds) };
+    const { host, windowId } = await this.opened;
+    const { x = 0, y = 0, width, height } = this.options;
+    if (windowId === null) return { x, y, width, height };
+    const { bounds } = await host.browser.send('Browser.getWindowBounds', { windowId });
+    return {
+      x: bounds.left ?? x,
+      y: bounds.top ?? y,
+      width: bounds.width ?? width,
+      height: bounds.height ?? height,
+    };
   }
 
   setZoom(factor: number): void {
     this.zoomFactor = factor;
+    this.opened
+      .then(async ({ host, windowId }) => {
+        if (windowId !== null) await setPageZoom(host, windowId, factor);
+      })
+      .catch((error) => console.error(`[window ${this.id}] could not be zoomed: ${error}`));
   }
 
   zoom(): number {
@@ -110,17 +172,20 @@ export class ChromiumWindow implements AppWindow {
   }
 
   reload(): void {
-    this.command('Page.reload');
+    this.page.then((page) => page.send('Page.reload')).catch(ignore);
   }
 
   openDeveloperTools(): void {
-    this.place
-      .then(({ browser, target }) => browser.send('Target.openDevTools', { targetId: target.id }))
+    this.opened
+      .then(({ host, target }) => host.browser.send('Target.openDevTools', { targetId: target.id }))
       .catch((error) => console.error(`[window ${this.id}] no developer tools: ${error}`));
   }
 
-  async captureSourceId(): Promise<string | null> {
-    return null;
+  captureSourceId(): Promise<string | null> {
+    this.sourceId ??= this.opened.then(async ({ host, windowId }) =>
+      windowId === null || host.headless ? null : findSourceId(await this.page),
+    );
+    return this.sourceId;
   }
 
   send(wireName: string, value?: unknown): void {
@@ -138,12 +203,17 @@ export class ChromiumWindow implements AppWindow {
     for (const listener of this.listeners.get(event) ?? []) listener(...(args as never[]));
   }
 
-  /** What the page says of itself: hidden stands for minimised. */
-  setState({ focused, hidden }: { focused: boolean; hidden: boolean }): void {
+  setState({ focused, hidden }: WindowState): void {
     this.isHidden = hidden;
     if (focused === this.isFocused) return;
     this.isFocused = focused;
     this.emit(focused ? 'focus' : 'blur');
+  }
+
+  keepMinimumSize({ width, height }: Size): void {
+    const { minWidth = 0, minHeight = 0 } = this.options;
+    if (width < minWidth || height < minHeight)
+      this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 
   /** The window has gone, whoever closed it. */
@@ -154,29 +224,55 @@ export class ChromiumWindow implements AppWindow {
     this.emit('closed');
   }
 
-  private command(command: 'Page.bringToFront' | 'Page.reload'): void {
-    this.page.then((page) => page.send(command)).catch(ignore);
+  private place(): Promise<void> {
+    const { x, y, width, height } = this.options;
+    return this.setWindow({ left: x, top: y, width, height });
   }
 
-  private setWindow(bounds: Protocol.Browser.Bounds): void {
-    this.place
-      .then(async ({ browser, windowId }) => {
-        if (windowId !== undefined)
-          await browser.send('Browser.setWindowBounds', { windowId, bounds });
-      })
-      .catch(ignore);
+  private async applyHints(): Promise<void> {
+    const sourceId = await this.captureSourceId();
+    if (sourceId) await applyWindowHints(xWindowOf(sourceId), this.options);
+    const active = await this.activeBefore;
+    if (active) await activateXWindow(active);
+  }
+
+  private async setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
+    try {
+      const { host, windowId } = await this.opened;
+      if (windowId !== null)
+        await host.browser.send('Browser.setWindowBounds', { windowId, bounds });
+    } catch {
+      // closed meanwhile
+    }
   }
 }
 
 let lastId = 0;
+
+function needsHints(options: WindowOptions): boolean {
+  const { frame, focusable, alwaysOnTop, skipTaskbar, visibleOnAllWorkspaces } = options;
+  const { clickThrough, edgeWidth } = options;
+  return (
+    frame === false ||
+    focusable === false ||
+    !!(alwaysOnTop || skipTaskbar || visibleOnAllWorkspaces || clickThrough || edgeWidth)
+  );
+}
+
+/** The number in "window:<number>:0". */
+function xWindowOf(sourceId: string | null): number {
+  return Number(sourceId?.split(':')[1]);
+}
 
 function queryText(query: Record<string, string>): string {
   const text = new URLSearchParams(query).toString();
   return text && `?${text}`;
 }
 
-function sizeOf({ width = 0, height = 0 }: { width?: number; height?: number }) {
-  return { width, height };
+/** "#rrggbb" */
+function colorOf(text?: string): Protocol.DOM.RGBA | null {
+  const [r, g, b] = text?.match(/[\da-f]{2}/gi)?.map((part) => Number.parseInt(part, 16)) ?? [];
+  return r === undefined || g === undefined || b === undefined ? null : { r, g, b };
 }
 
 function ignore(): void {}

@@ -1,18 +1,18 @@
 import type { AppWindow, WindowOptions, Windows } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
 import { interceptRequests } from './addresses';
-import type { Browser } from './browser';
+import { type Browser, openHiddenPage, type Target } from './browser';
 import type { Page } from './page';
 import { hearPages } from './requests';
-import { ChromiumWindow } from './window';
+import { ChromiumWindow, type Host, type Size, type WindowState } from './window';
 
 export const windows: Windows = {
   open(options) {
     const window = new ChromiumWindow(options, async (window) => {
-      const { browser, bridgeScript } = await running;
-      const target = await inTurn(() => openTarget(browser, options));
+      const host = await running;
+      const target = await inTurn(() => openTarget(host.browser, options));
       windowsByTarget.set(target.id, window);
-      return { browser, bridgeScript, target };
+      return { host, target };
     });
     openWindows.push(window);
     window.on('closed', () => openWindows.splice(openWindows.indexOf(window), 1));
@@ -27,47 +27,38 @@ export function pageOf(window: AppWindow): Promise<Page> {
   return (window as ChromiumWindow).page;
 }
 
-/** A page as the debugging protocol names it, and the session to speak with it. */
-export interface Target {
-  id: string;
-  session: string;
-}
-
 const openWindows: ChromiumWindow[] = [];
 const windowsByTarget = new Map<string, ChromiumWindow>();
 /** Windows that a page opened past our own script; each is closed once it says where it wants to go. */
 const strangers = new Set<string>();
 
-let setRunning: (running: { browser: Browser; bridgeScript: string }) => void;
-const running = new Promise<Parameters<typeof setRunning>[0]>((resolve) => {
+let setRunning: (host: Host) => void;
+const running = new Promise<Host>((resolve) => {
   setRunning = resolve;
 });
 
 /** The browser starts with one window, which the first one asked for takes over. */
 let startTarget: Promise<Target> | null = null;
-let expected: { type: string; take: (target: Target) => void } | null = null;
+let takeNextPage: ((page: Target) => void) | null = null;
 let lastOpening: Promise<unknown> = Promise.resolve();
 
 /** Called once, as soon as the browser is being started. */
-export async function serveWindows(browser: Browser, bridgeScript: string): Promise<void> {
-  hearPages('window:state', (state: { focused: boolean; hidden: boolean }, from) =>
-    (from as ChromiumWindow).setState(state),
-  );
-  hearPages('window:foreignAddress', (url: string, from) =>
-    (from as ChromiumWindow).emit('foreign-address', url),
-  );
+export async function serveWindows(host: Host): Promise<void> {
+  const { browser } = host;
+  hear('window:state', (window, state: WindowState) => window.setState(state));
+  hear('window:resized', (window, size: Size) => window.keepMinimumSize(size));
+  hear('window:foreignAddress', (window, url: string) => window.emit('foreign-address', url));
 
-  startTarget = nextTarget('page');
+  startTarget = nextPage();
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
-    if (expected?.type === type) {
-      expected.take({ id: targetId, session: sessionId });
-      expected = null;
-      return;
-    }
-    browser.session(sessionId).send('Runtime.runIfWaitingForDebugger').catch(ignore);
     if (type !== 'page' || url.startsWith('devtools:')) return;
-    strangers.add(targetId);
-    setTimeout(() => closeStranger(browser, targetId), 1000);
+    if (takeNextPage) {
+      takeNextPage({ id: targetId, session: browser.session(sessionId) });
+      takeNextPage = null;
+    } else {
+      strangers.add(targetId);
+      setTimeout(() => closeStranger(browser, targetId), 1000);
+    }
   });
   browser.on('Target.detachedFromTarget', ({ targetId }) => {
     windowsByTarget.get(targetId!)?.end();
@@ -90,9 +81,9 @@ export async function serveWindows(browser: Browser, bridgeScript: string): Prom
     }),
     browser.send('Target.setAutoAttach', {
       autoAttach: true,
-      waitForDebuggerOnStart: true,
+      waitForDebuggerOnStart: false,
       flatten: true,
-      filter: [{ type: 'page' }, { type: 'other' }],
+      filter: [{ type: 'page' }],
     }),
     browser.send('Browser.grantPermissions', {
       origin: PAGE_ORIGIN,
@@ -105,16 +96,16 @@ export async function serveWindows(browser: Browser, bridgeScript: string): Prom
       ],
     }),
   ]);
-  setRunning({ browser, bridgeScript });
+  setRunning(host);
+}
+
+function hear(name: string, hearer: (window: ChromiumWindow, value: never) => void): void {
+  hearPages(name, (value, from) => hearer(from as ChromiumWindow, value));
 }
 
 async function openTarget(browser: Browser, options: WindowOptions): Promise<Target> {
   const { hidden, width, height, x, y } = options;
-  if (hidden) {
-    const target = nextTarget('other');
-    await browser.send('Target.createTarget', { url: 'about:blank', hidden, background: true });
-    return target;
-  }
+  if (hidden) return openHiddenPage(browser, 'about:blank');
   if (startTarget) {
     const target = startTarget;
     startTarget = null;
@@ -124,7 +115,7 @@ async function openTarget(browser: Browser, options: WindowOptions): Promise<Tar
   if (!opener) throw new Error('a further window needs one that is open');
   const page = await opener.page;
   const place = x === undefined || y === undefined ? '' : `,left=${x},top=${y}`;
-  const target = nextTarget('page');
+  const target = nextPage();
   await page.ask('window:open', `popup,noopener,width=${width},height=${height}${place}`, {
     userGesture: true,
   });
@@ -138,9 +129,9 @@ function inTurn<T>(opening: () => Promise<T>): Promise<T> {
   return result;
 }
 
-function nextTarget(type: string): Promise<Target> {
+function nextPage(): Promise<Target> {
   return new Promise((take) => {
-    expected = { type, take };
+    takeNextPage = take;
   });
 }
 

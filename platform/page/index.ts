@@ -1,7 +1,7 @@
-import { reportFocus } from './focus';
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
 import { openWindowsForMain } from './popup';
+import { reportWindowState } from './windowState';
 
 /**
  * The layer's own code in every window, built into the script that runs before the page. The other
@@ -12,6 +12,6 @@ export function startPageLayer(): boolean {
   if (!connectToMain()) return false;
   openWindowsForMain();
   keepLinksOutside();
-  reportFocus();
+  reportWindowState();
   return true;
 }
