@@ -12,7 +12,10 @@ platform.app.setName(editionLabel(currentEdition()));
 if (platform.app.isPackaged && !platform.app.requestSingleInstanceLock()) {
   platform.app.quit();
 } else {
-  platform.app.start();
-  const { startUp } = await import('./shell/startup'); // loads while the browser starts
-  await startUp();
+  // The rest of the program loads while the browser starts.
+  const [{ startUp }] = await Promise.all([import('./shell/startup'), platform.app.start()]);
+  await startUp().catch((error) => {
+    console.error('[startup]', error);
+    platform.app.quit(); // without a window nobody could end it
+  });
 }

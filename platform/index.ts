@@ -51,8 +51,11 @@ export interface App {
   /** False when another start of this program already runs; that one then hears 'second-instance'. */
   requestSingleInstanceLock(): boolean;
   registerAsHandlerOf(scheme: string): boolean;
-  /** Starts what shows the windows, so that it is ready by the time the first one is opened. */
-  start(): void;
+  /**
+   * Starts what shows the windows, so that it is ready by the time the first one is opened. Settles
+   * when the secure storage can be asked.
+   */
+  start(): Promise<void>;
   /**
    * Runs the 'before-quit' listeners in the order they were added, closes the windows, then 'will-quit'.
    * Waits a few seconds for what the listeners promise.

@@ -28,7 +28,7 @@ beforeAll(async () => {
   vi.stubEnv('ORBELO_BROWSER_ARGS', '--disable-features=LocalNetworkAccessChecks');
   registerAppHandlers();
   serveMediaAddresses();
-  platform.app.start();
+  void platform.app.start();
   main = await openWindow({});
   capture = await openWindow({ capture: '1' });
 });

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { Protocol } from 'devtools-protocol';
+import { CAPTURE_HOST } from '../captureAddress';
 import type { Addresses, AddressRequest, AddressResponse } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
 import type { Browser } from './browser';
@@ -9,7 +10,10 @@ import { appFolder, isPackaged } from './paths';
 
 type Respond = (request: AddressRequest) => Promise<AddressResponse>;
 
-const responders = new Map<string, Respond>([[hostOf(PAGE_ORIGIN), respondWithPageFile]]);
+const responders = new Map<string, Respond>([
+  [hostOf(PAGE_ORIGIN), respondWithPageFile],
+  [`${CAPTURE_HOST}.invalid`, respondWithPicture],
+]);
 const referers = new Map<string, string>();
 let interceptAnew = () => {};
 
@@ -121,6 +125,12 @@ function withoutOpenRange(headers: Record<string, string>): Record<string, strin
   const start = /^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1];
   if (start === undefined) return headers;
   return { ...headers, range: `bytes=${start}-${Number(start) + PIECE_BYTES - 1}` };
+}
+
+/** Reading screens takes native modules, which only a recording needs. */
+async function respondWithPicture(request: AddressRequest): Promise<AddressResponse> {
+  const { answerCaptureRequest } = await import('./captureFrames');
+  return answerCaptureRequest(request);
 }
 
 function hostOf(origin: string): string {

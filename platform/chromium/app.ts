@@ -8,9 +8,11 @@ import { BUILD } from '../../shared/build';
 import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
 import { leaveHandOver, takeHandOvers } from './handOver';
+import { registerLinkHandler } from './linkHandler';
 import { lockFile } from './lock';
 import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
 import { claimProfile } from './profile';
+import { prepareSecureStorage } from './secureStorage';
 import { serveWindows } from './windows';
 
 type Listener = (...args: never[]) => unknown;
@@ -53,7 +55,8 @@ export const app: App = {
       });
     return isOnlyInstance;
   },
-  registerAsHandlerOf: () => false,
+  registerAsHandlerOf: (scheme) =>
+    registerLinkHandler(scheme, name, [process.execPath, process.argv[1]!]),
   start() {
     startWindows().catch((error) => {
       if (isQuitting) return;
@@ -61,6 +64,7 @@ export const app: App = {
       process.exit(1);
     });
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
+    return prepareSecureStorage();
   },
   quit() {
     if (isQuitting) return;
