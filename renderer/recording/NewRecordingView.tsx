@@ -50,8 +50,8 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
   const languages = new Set<LanguageCode>(['auto', ...settings.languages, language]);
   const problem = recording.startError ?? recording.micError;
   return (
-    <section className="new-recording">
-      <div className="new-recording-options">
+    <section className="recording-start">
+      <div className="recording-options">
         <Option
           label={t('recording.inputDevice')}
           value={recording.selectedDeviceId ?? ''}

@@ -28,8 +28,13 @@ export interface MicState {
 }
 
 export interface MicCapture extends MicState {
-  /** True when the microphone records; false leaves the reason in `error`. */
-  start(options?: { deviceId?: string; initialIndex?: number }): Promise<boolean>;
+  /**
+   * Opens the microphone, which can take a second, without recording yet. False leaves the reason in
+   * `error`.
+   */
+  open(deviceId?: string): Promise<boolean>;
+  /** Records the open microphone from this moment on. */
+  start(initialIndex?: number): void;
   /** Settles when every chunk has been handled. */
   stop(): Promise<void>;
   pause(): Promise<void>;
@@ -43,7 +48,7 @@ const TICK_MS = 50;
 const TICKS_PER_CLOCK = 5;
 const PEAK_DECAY = 0.7;
 
-/** What only the capture itself needs to know of the open microphone. */
+/** What only the capture itself needs to know of the recorded microphone. */
 interface Live {
   microphone: Microphone;
   buffer: ChunkBuffer;
@@ -78,7 +83,9 @@ export function useMicCapture({
   const selected = useRef(state.selectedDeviceId);
   selected.current = state.selectedDeviceId;
   const live = useRef<Live | null>(null);
-  const opening = useRef<{ cancelled: boolean } | null>(null);
+  const opened = useRef<Microphone | null>(null);
+  /** Tells a microphone that opens too late that nobody wants it any more. */
+  const attempt = useRef(0);
   const underWay = useRef(new Set<Promise<void>>());
   const peak = useRef(0);
 
@@ -113,12 +120,13 @@ export function useMicCapture({
   );
 
   const stop = useCallback(async () => {
-    if (opening.current) opening.current.cancelled = true;
+    attempt.current += 1;
+    opened.current?.release();
+    opened.current = null;
     const ended = live.current;
     live.current = null;
     if (ended) {
       window.clearInterval(ended.ticker);
-      ended.microphone.release();
       flushChunk(ended);
     }
     await Promise.all(underWay.current);
@@ -126,12 +134,12 @@ export function useMicCapture({
     update({ recording: false, paused: false });
   }, [flushChunk, update]);
 
-  const start = useCallback<MicCapture['start']>(
-    async ({ deviceId, initialIndex = 0 } = {}) => {
+  const open = useCallback<MicCapture['open']>(
+    async (deviceId) => {
       update({ error: null, chunkCount: 0, elapsedSec: 0 });
       if (deviceId) update({ selectedDeviceId: deviceId });
-      const attempt = { cancelled: false };
-      opening.current = attempt;
+      attempt.current += 1;
+      const thisAttempt = attempt.current;
       const onBlock = (samples: Float32Array) => {
         if (!live.current) return;
         peak.current = Math.max(peak.current, loudest(samples));
@@ -139,31 +147,38 @@ export function useMicCapture({
       };
       try {
         const microphone = await openMicrophone(deviceId ?? selected.current, onBlock);
-        if (attempt.cancelled) {
+        if (attempt.current !== thisAttempt) {
           microphone.release();
           return false;
         }
-        live.current = {
-          microphone,
-          buffer: chunkBuffer(microphone.rate),
-          nextIndex: initialIndex,
-          startedMs: performance.now(),
-          pausedTotalMs: 0,
-          pausedSinceMs: null,
-          ticker: startTicker(live, peak, (elapsedSec) => update({ elapsedSec })),
-        };
+        opened.current = microphone;
       } catch (error) {
         update({ error: `start failed: ${messageOf(error)}` });
         return false;
-      } finally {
-        if (opening.current === attempt) opening.current = null;
       }
-      update({ recording: true });
       // Names are only told once a microphone has been opened.
       void refreshDevices();
       return true;
     },
     [flushChunk, refreshDevices, update],
+  );
+
+  const start = useCallback<MicCapture['start']>(
+    (initialIndex = 0) => {
+      const microphone = opened.current;
+      if (!microphone) return;
+      live.current = {
+        microphone,
+        buffer: chunkBuffer(microphone.rate),
+        nextIndex: initialIndex,
+        startedMs: performance.now(),
+        pausedTotalMs: 0,
+        pausedSinceMs: null,
+        ticker: startTicker(live, peak, (elapsedSec) => update({ elapsedSec })),
+      };
+      update({ recording: true });
+    },
+    [update],
   );
 
   const pause = useCallback(async () => {
@@ -199,6 +214,7 @@ export function useMicCapture({
 
   return {
     ...state,
+    open,
     start,
     stop,
     pause,

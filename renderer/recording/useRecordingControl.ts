@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelInput } from '../../shared/contracts';
 import type { CaptureBounds } from '../../shared/records';
@@ -90,6 +90,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
   const starting = useKept(false);
   const stopping = useKept(false);
   const pausing = useKept(false);
+  const beginning = useRef<Promise<unknown>>(Promise.resolve());
   const [bytesWritten, setBytesWritten] = useState(0);
   const [startError, setStartError] = useState<string | null>(null);
   const [stoppedPath, setStoppedPath] = useState<string | null>(null);
@@ -127,33 +128,44 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     sessionsBus.emit();
   }
 
-  /** Asks the main process for a recording, then opens the microphone; undoes the one without the other. */
-  async function begin(
-    request: () => Promise<{ recording: HeldRecording; mic?: Parameters<MicCapture['start']>[0] }>,
+  /**
+   * The microphone is opened first: it may take a second, and what is said in that time would be
+   * missing from the sound, but not from the pictures.
+   */
+  function begin(...asked: Parameters<typeof openAndBegin>): Promise<{ id: string } | null> {
+    if (starting.current || held.current) return Promise.resolve(null);
+    const begun = openAndBegin(...asked);
+    beginning.current = begun;
+    return begun;
+  }
+
+  async function openAndBegin(
+    microphone: { wanted: boolean; deviceId?: string },
+    request: () => Promise<{ recording: HeldRecording; firstChunk: number }>,
   ): Promise<{ id: string } | null> {
-    if (starting.current || held.current) return null;
     starting.set(true);
     setStartError(null);
     try {
-      const begun = await request();
-      hold(begun.recording);
-      const { id } = begun.recording.info;
-      if (!begun.recording.withMic || (await mic.start(begun.mic))) return { id };
-      await invoke('recording:endSession', { sessionId: id }).catch(ignore);
+      if (microphone.wanted && !(await mic.open(microphone.deviceId))) return null;
+      const { recording, firstChunk } = await request();
+      if (recording.withMic) mic.start(firstChunk);
+      else await mic.stop();
+      hold(recording);
+      return { id: recording.info.id };
     } catch (error) {
       setStartError(messageOf(error));
+      await mic.stop();
+      letGo();
+      return null;
     } finally {
       starting.set(false);
     }
-    invoke('recordingBorder:hide', {}).catch(ignore);
-    letGo();
-    return null;
   }
 
   function start(options: RecordingStartOptions): Promise<{ id: string } | null> {
-    return begin(async () => {
-      const { micDeviceId, captureBounds, meeting = false, ...asked } = options;
-      const withMic = asked.withMic !== false;
+    const { micDeviceId, captureBounds, meeting = false, ...asked } = options;
+    const withMic = asked.withMic !== false;
+    return begin({ wanted: withMic, deviceId: micDeviceId }, async () => {
       // Read now, so that a quick recording lands in the space that the window shows.
       const space = readActiveSpace();
       const reply = await invoke('recording:startSession', { ...wanted(asked), withMic, space });
@@ -169,16 +181,17 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
           afterStop: asked.afterStop ?? null,
           language: asked.language ?? null,
         },
-        mic: { deviceId: micDeviceId },
+        firstChunk: 0,
       };
     });
   }
 
-  const continueRecording: Recording['continueRecording'] = (sessionId, overrides) =>
-    begin(async () => {
+  const continueRecording: Recording['continueRecording'] = async (sessionId, overrides) => {
+    const wantsMic = await recordsMicrophone(sessionId).catch(() => false);
+    return begin({ wanted: wantsMic }, async () => {
       const reply = await invoke('recording:continueSession', { sessionId, ...overrides });
       const { micNextIndex, withMic, ...info } = reply;
-      // What was said since has not been transcribed yet.
+      // What is said from now on has not been transcribed yet.
       afterStopKicked.delete(sessionId);
       return {
         recording: {
@@ -188,14 +201,16 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
           afterStop: ON_CONTINUE,
           language: null,
         },
-        mic: { initialIndex: micNextIndex },
+        firstChunk: micNextIndex,
       };
     });
+  };
 
   async function stop(): Promise<void> {
     if (stopping.current) return;
     stopping.set(true);
     try {
+      await beginning.current;
       invoke('recordingBorder:hide', {}).catch(ignore);
       // Every chunk has to be written before the session ends.
       await mic.stop();
@@ -304,6 +319,12 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
 /** False, 0 and an empty text stand for "not wanted", which a request says by leaving the key out. */
 function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space'> {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value)) as StartRequest;
+}
+
+/** An imported sound goes on with the microphone, too. */
+async function recordsMicrophone(sessionId: string): Promise<boolean> {
+  const { session } = await invoke('sessions:get', { sessionId });
+  return session.sources.includes('mic') || session.sources.includes('imported');
 }
 
 function messageOf(error: unknown): string {

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
-
 import { retryAfterStopArtifacts } from '../recording/afterStop';
 import { type PipelineState, pipelineBus } from '../recording/pipelineBus';
+import { useLatest } from '../recording/recordingHooks';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import {
@@ -16,7 +16,13 @@ import {
 } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
 import { ErrorLine, Progress } from '../ui/messages';
-import { formatPipelineError, isEmptyTranscriptError, isTransientError } from './pipelineErrors';
+import { useAiStatus } from './AiStatus';
+import {
+  formatPipelineError,
+  isEmptyTranscriptError,
+  isServerMissingError,
+  isTransientError,
+} from './pipelineErrors';
 import './dialogs.css';
 
 const TITLE_KEY: Record<Space, string> = {
@@ -60,6 +66,13 @@ export function PipelineProgressDialog({
   );
 
   const { sessionId, status, error, total, index } = run;
+
+  // A model that was never set up has a dialog of its own, which leads to the settings.
+  const reportError = useLatest(useAiStatus().reportError);
+  useEffect(() => {
+    if (status === 'error' && reportError.current(error)) setDismissedRunId(run.runId);
+  }, [run.runId, status, error, reportError]);
+
   if (!sessionId || !run.runId) return null;
 
   const open = !idle && run.runId !== dismissedRunId;
@@ -112,7 +125,7 @@ export function PipelineProgressDialog({
               {t('pipeline.progress.dismiss')}
             </Button>
           )}
-          {failed && !nothingSaid && isTransientError(error) && (
+          {failed && !nothingSaid && (isTransientError(error) || isServerMissingError(error)) && (
             <Button disabled={retrying} onClick={retry}>
               {t(retrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
             </Button>
@@ -170,7 +183,7 @@ function StepList({ run, count }: { run: PipelineState; count: number }) {
       {steps.map(({ step, label, state }) => (
         <li key={step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
           <StepMark state={state} number={step + 1} />
-          {label}
+          <span className="sentence">{label}</span>
         </li>
       ))}
     </ol>

@@ -6,6 +6,11 @@ export function isTransientError(error: string | null | undefined): boolean {
   return /fetch failed|ECONNRESET|ECONNREFUSED|ETIMEDOUT|network|503|502|504/i.test(error ?? '');
 }
 
+/** Worth trying again once the user has seen to it: the model's server on this computer doesn't run. */
+export function isServerMissingError(error: string | null | undefined): boolean {
+  return /ollama not reachable/i.test(error ?? '');
+}
+
 export function isEmptyTranscriptError(error: string | null | undefined): boolean {
   return error === EMPTY_TRANSCRIPT_MARKER || /transcript is empty/i.test(error ?? '');
 }
@@ -17,5 +22,5 @@ export function formatPipelineError(
   if (!error) return '';
   if (isEmptyTranscriptError(error)) return messages.emptyTranscript;
   if (isTransientError(error)) return messages.network;
-  return errorText(error);
+  return errorText(error).replace(/^ollama not reachable: /, '');
 }

@@ -191,7 +191,8 @@ interface Line {
 function replyTo({ system, user }: SeenChat): string {
   if (user.startsWith('Say "ok"')) return 'ok';
   if (system.startsWith('You are a translator')) return translation(system, user);
-  const lines = linesIn(`${system}\n${user}`);
+  // Rules may stand in points too, before what is to be read.
+  const lines = linesIn(`${system.split('\nSource:\n').at(-1)}\n${user}`);
   if (system.startsWith('You correct a transcript')) return corrections(system, user);
   if (/"title" \(/.test(user)) return items(lines, /\b(?:will|skal)\b/i, 'title');
   if (/"rationale"/.test(user)) return items(lines, /\b(?:agreed|decided|bestemte)\b/i, 'text');
