@@ -53,7 +53,7 @@ async function start(sessionId: string, changes: Partial<ActiveRecording> = {}) 
     quality: 'detailed',
     ...changes,
   } as ActiveRecording;
-  await startCapture(recording, await resolveSource(recording));
+  await startCapture(recording, await resolveSource(recording), () => {});
   return recording;
 }
 
@@ -92,12 +92,12 @@ test('a resumed capture numbers on from where the recording is, past deleted dup
   const one = await picture('1');
   for (const index of [0, 1, 2]) await onCaptureFrame('s2', index, one);
   await stopCapture();
-  await startCapture(recording, await resolveSource(recording));
+  await startCapture(recording, await resolveSource(recording), () => {});
   expect(send.mock.lastCall?.[0]).toMatchObject({ kind: 'start', startIndex: 3 });
   await stopCapture();
   vi.advanceTimersByTime(90_000);
   recording.intervalSec = 10;
-  await startCapture(recording, await resolveSource(recording));
+  await startCapture(recording, await resolveSource(recording), () => {});
   expect(send.mock.lastCall?.[0]).toMatchObject({ startIndex: 9, intervalMs: 10_000 });
 });
 

@@ -40,9 +40,11 @@ let run: CaptureRun | null = null;
 /** The highest picture number that came, also of pictures that were deleted as duplicates. */
 let received = { sessionId: '', index: -1 };
 
+/** Calls `runClock` when nothing is left to wait for. */
 export async function startCapture(
   recording: ActiveRecording,
   source: ResolvedSource,
+  runClock: () => void,
 ): Promise<void> {
   if (run) throw new Error('screenshots already running');
   const now = Date.now();
@@ -60,7 +62,9 @@ export async function startCapture(
   };
   try {
     if (recording.frames) await mkdir(screenshotsDir(recording.sessionId), { recursive: true });
-    await sendStart(run);
+    const numbers = await freeNumbers(recording);
+    runClock();
+    await sendStart(run, numbers);
   } catch (error) {
     run = null;
     throw error;
@@ -80,7 +84,7 @@ export async function stopCapture(): Promise<void> {
 
 /** Begins anew where the recording's clock is now, as after the computer has slept. */
 export async function restartCapture(): Promise<void> {
-  if (run) await sendStart(run);
+  if (run) await sendStart(run, await freeNumbers(run.recording));
 }
 
 // ---- Pictures
@@ -246,9 +250,19 @@ function emitPrompt(current: CaptureRun, prompt: Omit<Prompt, 'sessionId' | 'dea
 
 // ---- Commands
 
-async function sendStart({ recording, source }: CaptureRun): Promise<void> {
+interface FreeNumbers {
+  picture: number;
+  segment: number;
+}
+
+async function freeNumbers({ sessionId, video }: ActiveRecording): Promise<FreeNumbers> {
+  const highest = Math.max(await highestScreenshot(sessionId), highestReceived(sessionId));
+  return { picture: highest + 1, segment: video ? await nextVideoSegment(sessionId) : 0 };
+}
+
+function sendStart({ recording, source }: CaptureRun, free: FreeNumbers): Promise<void> {
   const { sessionId, intervalSec } = recording;
-  await sendCaptureCommand({
+  return sendCaptureCommand({
     kind: 'start',
     sessionId,
     sourceId: source.id,
@@ -259,16 +273,12 @@ async function sendStart({ recording, source }: CaptureRun): Promise<void> {
     maxWidth: pictureWidth(recording),
     intervalMs: Math.round(intervalSec * 1000),
     jpegQuality: CAPTURE_QUALITY_PRESETS[recording.quality].jpegQuality,
-    startIndex: Math.max(
-      (await highestScreenshot(sessionId)) + 1,
-      highestReceived(sessionId) + 1,
-      Math.round(recordedSec(recording) / intervalSec),
-    ),
+    startIndex: Math.max(free.picture, Math.round(recordedSec(recording) / intervalSec)),
     crop: source.kind === 'camera' ? null : usableCrop(recording.crop),
     video: {
       enabled: recording.video,
       timesliceMs: TIMESLICE_MS,
-      startSeg: recording.video ? await nextVideoSegment(sessionId) : 0,
+      startSeg: free.segment,
     },
     frames: { enabled: recording.frames },
   });

@@ -1,6 +1,6 @@
 import { type ActiveRecording, recordedSec } from './activeRecording';
 import { startCapture, stopCapture } from './captureRun';
-import { resolveSource } from './captureSources';
+import { type ResolvedSource, resolveSource } from './captureSources';
 import { ensureCaptureWindow } from './captureWindow';
 import { startSystemAudio, stopSystemAudio } from './systemAudio';
 
@@ -13,22 +13,25 @@ export async function startSources(
   runClock: () => void,
 ): Promise<void> {
   const withPictures = recording.frames || recording.video;
-  if (withPictures) await ensureCaptureWindow();
-  const source = withPictures ? await resolveSource(recording) : null;
+  const source = withPictures ? await readySource(recording) : null;
   if (recording.systemAudio) {
     await startSystemAudio(recording.sessionId, {
       includeApp: recording.appAudio,
       recordedSec: () => recordedSec(recording),
     });
   }
-  runClock();
-  if (!source) return;
+  if (!source) return runClock();
   try {
-    await startCapture(recording, source);
+    await startCapture(recording, source, runClock);
   } catch (error) {
     await stopSystemAudio();
     throw error;
   }
+}
+
+async function readySource(recording: ActiveRecording): Promise<ResolvedSource> {
+  const [source] = await Promise.all([resolveSource(recording), ensureCaptureWindow()]);
+  return source;
 }
 
 /** Stops them side by side. Each failure is logged; the recording ends all the same. */

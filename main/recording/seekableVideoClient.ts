@@ -2,17 +2,31 @@ import { join } from 'node:path';
 import { platform } from '../../platform';
 import type { SeekableReply } from './seekableVideoProcess';
 
-/** Gives a recorded video file its duration and index, away from this process. */
-export function makeSeekable(path: string): Promise<number> {
+export interface VideoHelper {
+  /** One at a time. */
+  makeSeekable(path: string): Promise<number>;
+  close(): void;
+}
+
+/** Gives recorded video files their duration and index in a process of its own, until `close`. */
+export function openVideoHelper(): VideoHelper {
   const script = join(platform.app.appPath(), 'dist', 'main', 'seekable-video.js');
   const helper = platform.startHelperProcess(script, 'orbelo-video');
-  return new Promise<number>((resolve, reject) => {
-    helper.on('message', (message) => {
-      const reply = message as SeekableReply;
-      if ('error' in reply) reject(new Error(reply.error));
-      else resolve(reply.durationSec);
-    });
-    helper.on('exit', (code) => reject(new Error(`video helper ended with code ${code}`)));
-    helper.postMessage({ path });
-  }).finally(() => helper.kill());
+  let settle: (reply: SeekableReply) => void = () => {};
+  let ended: SeekableReply | null = null;
+  helper.on('message', (message) => settle(message as SeekableReply));
+  helper.on('exit', (code) => {
+    ended = { error: `video helper ended with code ${code}` };
+    settle(ended);
+  });
+  return {
+    makeSeekable: (path) =>
+      new Promise((resolve, reject) => {
+        settle = (reply) =>
+          'error' in reply ? reject(new Error(reply.error)) : resolve(reply.durationSec);
+        if (ended) settle(ended);
+        else helper.postMessage({ path });
+      }),
+    close: () => helper.kill(),
+  };
 }

@@ -15,7 +15,9 @@ import {
 } from './video';
 
 // In the program this runs in a process of its own.
-vi.mock('./seekableVideoClient', () => import('./seekableVideo'));
+vi.mock('./seekableVideoClient', () => ({
+  openVideoHelper: () => ({ makeSeekable, close() {} }),
+}));
 
 /** Three seconds as the browser's recorder wrote them. */
 const recorded = readFile(new URL('./testRecorder.webm', import.meta.url));

@@ -1,9 +1,9 @@
 import { appendFile, mkdir, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { VideoManifest } from '../../shared/sessionFiles';
+import { VideoManifest, type VideoSegment } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
 import { sessionDir } from '../store/foundations';
-import { makeSeekable } from './seekableVideoClient';
+import { openVideoHelper, type VideoHelper } from './seekableVideoClient';
 
 /** The recorder's last bytes come after it was told to stop. */
 const LAST_CHUNK_WITHIN_MS = 5000;
@@ -120,30 +120,33 @@ function completeOnce(sessionId: string, manifest: VideoManifest): Promise<Video
 }
 
 async function complete(sessionId: string, manifest: VideoManifest): Promise<VideoManifest> {
-  const segments = [];
+  const segments: VideoSegment[] = [];
+  let helper: VideoHelper | null = null;
   for (const segment of manifest.segments) {
-    if (!isIncomplete(segment)) {
-      segments.push(segment);
-      continue;
-    }
     const path = join(videoDir(sessionId), segment.file);
-    const { size } = await stat(path).catch(() => ({ size: 0 }));
-    if (size === 0) continue; // announced, but its recorder never came to write
-    try {
-      const durationSec = await makeSeekable(path);
+    if (!isIncomplete(segment)) segments.push(segment);
+    // Without a file, or with an empty one, the recorder never came to write.
+    else if ((await sizeOf(path)) > 0) {
+      helper ??= openVideoHelper();
+      const durationSec = await helper.makeSeekable(path).catch((error) => {
+        console.error(`[video] ${sessionId}/${segment.file} could not be completed: ${error}`);
+        return undefined;
+      });
       segments.push({ ...segment, durationSec });
-    } catch (error) {
-      console.error(`[video] ${sessionId}/${segment.file} could not be completed: ${error}`);
-      segments.push(segment);
     }
   }
+  helper?.close();
   const completed = { ...manifest, segments };
   await writeManifest(sessionId, completed);
   return completed;
 }
 
+async function sizeOf(path: string): Promise<number> {
+  return (await stat(path).catch(() => null))?.size ?? 0;
+}
+
 /** Imported files (.mp4, .mov) are never rewritten. */
-function isIncomplete({ file, durationSec }: VideoManifest['segments'][number]): boolean {
+function isIncomplete({ file, durationSec }: VideoSegment): boolean {
   return durationSec === undefined && file.endsWith('.webm');
 }
 
