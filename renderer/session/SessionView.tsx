@@ -30,7 +30,8 @@ export interface SessionViewProps {
 }
 
 /** The page of one session: what was said, and what the language model made of it. */
-export function SessionView({ item: { session }, seekSec }: SessionViewProps) {
+export function SessionView({ item, seekSec }: SessionViewProps) {
+  const { session } = item;
   const sessionId = session.id;
   const recording = useRecording();
   const isLive = recording.recording && recording.sessionInfo?.id === sessionId;
@@ -38,6 +39,7 @@ export function SessionView({ item: { session }, seekSec }: SessionViewProps) {
   const { value, error } = useLoaded(sessionId, () => invoke('transcription:get', { sessionId }));
   const transcript = value?.transcript ?? null;
   const hasSpeech = Boolean(transcript?.utterances.length);
+  const hasSound = item.mic.count + item.systemAudio.count > 0;
   const { value: artifactTypeIds } = useLoaded(sessionId, () => primaryArtifactTypeIds(sessionId));
 
   const [moment, setMoment] = useState<Moment | null>(null);
@@ -72,7 +74,7 @@ export function SessionView({ item: { session }, seekSec }: SessionViewProps) {
               {hasDecisions && <DecisionList session={session} {...moments} />}
             </aside>
           )}
-          {(hasSpeech || !isLive) && (
+          {(hasSpeech || (hasSound && !isLive)) && (
             <Transcript
               sessionId={sessionId}
               transcript={transcript}

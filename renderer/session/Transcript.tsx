@@ -70,17 +70,13 @@ function Turns({ transcript, moment }: { transcript: TranscriptWire; moment: Mom
   return (
     <ol className="turns">
       {turns.map(({ id, speakerId, startSec, text }, index) => (
-        <li
-          key={id}
-          ref={id === shown?.id ? shownRow : undefined}
-          aria-current={id === shown?.id || undefined}
-        >
+        <li key={id} ref={id === shown?.id ? shownRow : undefined}>
           <time>{formatSec(startSec)}</time>
           <p>
             {hasSeveralSpeakers && speakerId !== turns[index - 1]?.speakerId && (
               <b>{nameOf(speakerId)}</b>
             )}
-            {text}
+            {id === shown?.id ? <mark>{text}</mark> : text}
           </p>
         </li>
       ))}
