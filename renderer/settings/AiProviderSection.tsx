@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
+import { can } from '../../shared/editions';
 import { invoke } from '../bridge';
 import { useAiStatus } from '../shell/AiStatus';
 import { errorText } from '../shell/errors';
@@ -30,9 +31,7 @@ type Outcome = { ok: true; text: string } | { ok: false; text: string };
 function ProviderForm({ config }: { config: LlmConfig }) {
   const { t } = useTranslation();
   const { refresh } = useAiStatus();
-  const [provider, setProvider] = useState<'ollama' | 'openai'>(
-    config.provider === 'openai' ? 'openai' : 'ollama',
-  );
+  const [provider, setProvider] = useState(config.provider === 'mock' ? 'ollama' : config.provider);
   const [url, setUrl] = useState({
     ollama: config.ollamaUrl ?? '',
     openai: config.openaiBaseUrl ?? '',
@@ -82,6 +81,9 @@ function ProviderForm({ config }: { config: LlmConfig }) {
         options={[
           ['ollama', t('settings.ai.ollama.label')],
           ['openai', t('settings.ai.openai.label')],
+          ...(can('cloudAi')
+            ? [['orbelo-cloud', t('settings.ai.orbeloCloud.label')] as const]
+            : []),
         ]}
         onChange={setProvider}
       />
@@ -94,16 +96,20 @@ function ProviderForm({ config }: { config: LlmConfig }) {
           onChange={setKey}
         />
       )}
-      <TextField
-        label={t(provider === 'ollama' ? 'settings.ai.serverUrl' : 'settings.ai.baseUrl')}
-        value={url[provider]}
-        onChange={(next) => setUrl({ ...url, [provider]: next })}
-      />
-      <TextField
-        label={t(provider === 'ollama' ? 'settings.ai.model' : 'settings.ai.modelOptional')}
-        value={model[provider]}
-        onChange={(next) => setModel({ ...model, [provider]: next })}
-      />
+      {provider !== 'orbelo-cloud' && (
+        <>
+          <TextField
+            label={t(provider === 'ollama' ? 'settings.ai.serverUrl' : 'settings.ai.baseUrl')}
+            value={url[provider]}
+            onChange={(next) => setUrl({ ...url, [provider]: next })}
+          />
+          <TextField
+            label={t(provider === 'ollama' ? 'settings.ai.model' : 'settings.ai.modelOptional')}
+            value={model[provider]}
+            onChange={(next) => setModel({ ...model, [provider]: next })}
+          />
+        </>
+      )}
       <div className="settings-actions">
         <Button type="submit" size="sm" disabled={busy}>
           {t(busy ? 'common.saving' : 'common.save')}
