@@ -155,7 +155,7 @@ async function fromXDisplay<T>(
   }
 }
 
-function overlap(a: Bounds, b: Bounds): Bounds | null {
+export function overlap(a: Bounds, b: Bounds): Bounds | null {
   const x = Math.max(a.x, b.x);
   const y = Math.max(a.y, b.y);
   const width = Math.min(a.x + a.width, b.x + b.width) - x;

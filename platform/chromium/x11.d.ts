@@ -21,6 +21,8 @@ declare module 'x11' {
     time: number;
     /** The modifier and button state. */
     buttons: number;
+    /** Of a DamageNotify event. */
+    area: { x: number; y: number; w: number; h: number };
   }
   export interface Display {
     client: Client;

@@ -3,6 +3,7 @@ import { CAPTURE_HOST, PICTURE_HEADER_BYTES } from '../captureAddress';
 export interface CaptureLimits {
   maxWidth: number;
   maxHeight: number;
+  /** More than twelve a second are never sent, and only one every half second while nothing moves. */
   maxFrameRate: number;
 }
 
@@ -15,82 +16,116 @@ export async function openCaptureStream(
   sourceId: string,
   limits: CaptureLimits,
 ): Promise<MediaStream> {
-  const source = new URLSearchParams({
+  const query = new URLSearchParams({
     source: sourceId,
     width: String(limits.maxWidth),
     height: String(limits.maxHeight),
+    rate: String(limits.maxFrameRate),
   });
-  const address = `https://${CAPTURE_HOST}.invalid/${crypto.randomUUID()}?${source}`;
+  const address = `https://${CAPTURE_HOST}.invalid/${crypto.randomUUID()}?${query}`;
   const canvas = document.createElement('canvas');
-  const draw = painter(canvas, limits);
-
   const openedAt = performance.now();
-  for (let isPainted = false; !isPainted; ) {
+  for (;;) {
     const picture = await fetchPicture(address);
     if (picture === 'gone') throw new Error(`there is no screen or window "${sourceId}"`);
-    if (picture !== 'unchanged') {
-      await draw(picture);
-      isPainted = true;
-    } else if (performance.now() - openedAt > FIRST_PICTURE_MS) {
+    if (picture) {
+      await paint(canvas, picture, limits);
+      break;
+    }
+    if (performance.now() - openedAt > FIRST_PICTURE_MS)
       throw new Error(`"${sourceId}" shows nothing: it may be minimised`);
+  }
+  const { track, sendFrame } = trackOf(canvas);
+  sendFrame();
+  void keepPainting();
+  return new MediaStream([track]);
+
+  async function keepPainting(): Promise<void> {
+    let next = fetchPicture(address);
+    while (track.readyState === 'live') {
+      const picture = await next;
+      if (picture === 'gone') {
+        track.stop();
+        track.dispatchEvent(new Event('ended')); // stop() alone tells nobody
+        return;
+      }
+      next = fetchPicture(address); // is taken while this one is painted
+      if (picture) await paint(canvas, picture, limits);
+      sendFrame();
     }
   }
-  const stream = canvas.captureStream(limits.maxFrameRate);
-  void keepPainting(stream.getVideoTracks()[0]!, address, draw);
-  return stream;
 }
 
 const FIRST_PICTURE_MS = 3000;
 
-type Picture = { whole: { width: number; height: number }; x: number; y: number; jpeg: Blob };
-type Draw = (picture: Picture | 'unchanged') => Promise<void>;
-
-async function keepPainting(track: MediaStreamTrack, address: string, draw: Draw): Promise<void> {
-  let next = fetchPicture(address);
-  while (track.readyState === 'live') {
-    const picture = await next;
-    if (picture === 'gone') {
-      track.stop();
-      track.dispatchEvent(new Event('ended')); // stop() alone tells nobody
-      return;
-    }
-    next = fetchPicture(address); // taken while this one is drawn
-    await draw(picture);
-  }
+/** A part of the screen, and the size of the whole. */
+interface Picture {
+  width: number;
+  height: number;
+  x: number;
+  y: number;
+  jpeg: Blob;
 }
 
-async function fetchPicture(address: string): Promise<Picture | 'unchanged' | 'gone'> {
+/** Null when nothing has changed for a while. */
+async function fetchPicture(address: string): Promise<Picture | 'gone' | null> {
   const response = await fetch(address).catch(() => null);
   if (!response?.ok) return 'gone';
-  if (response.status === 204) return 'unchanged';
+  if (response.status === 204) return null;
   const bytes = await response.arrayBuffer();
-  const [width, height, x, y] = new Uint16Array(bytes, 0, PICTURE_HEADER_BYTES / 2) as unknown as [
+  const header = new DataView(bytes, 0, PICTURE_HEADER_BYTES);
+  const [width, height, x, y] = [0, 2, 4, 6].map((at) => header.getUint16(at, true)) as [
     number,
     number,
     number,
     number,
   ];
   const jpeg = new Blob([new Uint8Array(bytes, PICTURE_HEADER_BYTES)], { type: 'image/jpeg' });
-  return { whole: { width, height }, x, y, jpeg };
+  return { width, height, x, y, jpeg };
 }
 
-/** Puts each changed part in its place, scaled so that the whole keeps to the limits. */
-function painter(canvas: HTMLCanvasElement, { maxWidth, maxHeight }: CaptureLimits): Draw {
-  const context = canvas.getContext('2d', { alpha: false })!;
-  return async (picture) => {
-    if (picture === 'unchanged') {
-      // A stream gets a new frame only when something is drawn.
-      context.drawImage(canvas, 0, 0, 1, 1, 0, 0, 1, 1);
-      return;
-    }
-    const { whole, x, y, jpeg } = picture;
-    const part = await createImageBitmap(jpeg);
-    const scale = Math.min(1, maxWidth / whole.width, maxHeight / whole.height);
-    const width = Math.round(whole.width * scale);
-    const height = Math.round(whole.height * scale);
-    if (canvas.width !== width || canvas.height !== height)
-      Object.assign(canvas, { width, height });
-    context.drawImage(part, x * scale, y * scale, part.width * scale, part.height * scale);
-    part.close();
+/** Puts the part in its place, scaled so that the whole keeps to the limits. */
+async function paint(
+  canvas: HTMLCanvasElement,
+  picture: Picture,
+  { maxWidth, maxHeight }: CaptureLimits,
+): Promise<void> {
+  const part = await createImageBitmap(picture.jpeg);
+  const scale = Math.min(1, maxWidth / picture.width, maxHeight / picture.height);
+  const width = Math.round(picture.width * scale);
+  const height = Math.round(picture.height * scale);
+  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+  const place = [picture.x, picture.y, part.width, part.height].map((value) => value * scale);
+  const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
+  context.drawImage(part, ...(place as [number, number, number, number]));
+  part.close();
+}
+
+interface TrackGenerator extends MediaStreamTrack {
+  writable: WritableStream<VideoFrame>;
+}
+
+/**
+ * A canvas has a stream of its own, but that costs several times the processor time; it stands in
+ * where the browser has no track generator.
+ */
+function trackOf(canvas: HTMLCanvasElement): { track: MediaStreamTrack; sendFrame: () => void } {
+  const { MediaStreamTrackGenerator } = globalThis as unknown as {
+    MediaStreamTrackGenerator?: new (options: { kind: 'video' }) => TrackGenerator;
+  };
+  if (!MediaStreamTrackGenerator) {
+    const track = canvas.captureStream().getVideoTracks()[0]!;
+    // Only what is drawn is sent, even when it changes nothing.
+    const sendFrame = () => canvas.getContext('2d')!.drawImage(canvas, 0, 0, 1, 1, 0, 0, 1, 1);
+    return { track, sendFrame };
+  }
+  const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  const writer = track.writable.getWriter();
+  return {
+    track,
+    sendFrame() {
+      const frame = new VideoFrame(canvas, { timestamp: performance.now() * 1000 });
+      writer.write(frame).catch(() => frame.close()); // stopped meanwhile
+    },
   };
 }
