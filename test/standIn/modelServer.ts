@@ -2,7 +2,7 @@ import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
+import { setTimeout as delay, setImmediate as nextTurn } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 // Stands in for a language model where none can be had. It speaks the protocols of an Ollama server
@@ -130,7 +130,7 @@ async function stream(
   const words = text.split(/(?<=\s)/);
   const isHalf = manner === 'error' || manner === 'break-off';
   for (const content of isHalf ? words.slice(0, Math.ceil(words.length / 2)) : words) {
-    if (manner === 'slow') await delay(50);
+    await (manner === 'slow' ? delay(50) : nextTurn()); // each word goes out by itself
     send({ message: { role: 'assistant', content }, done: false });
   }
   if (manner === 'break-off') {
@@ -203,7 +203,10 @@ function replyTo({ system, user }: SeenChat): string {
   if (user === 'Title:' || user.startsWith('Just write the title')) {
     return longWords(lines).slice(0, 4).join(' ');
   }
-  return `## Notes\n${lines.map(({ text }) => `- ${text}`).join('\n')}`;
+  return `## Notes\n${lines
+    .slice(0, 20)
+    .map(({ text }) => `- ${text}`)
+    .join('\n')}`;
 }
 
 /** The transcript's lines, with or without ids; else the points of a summary. */
