@@ -12,7 +12,7 @@ import {
 } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isMissing } from '../core/files';
-import { inTurn, sessionDir } from '../store/foundations';
+import { inTurn, mapInParallel, sessionDir } from '../store/foundations';
 import { type Chunk, listChunks } from './chunks';
 import { type Track, trackDir } from './sessionFolder';
 import { SAMPLE_RATE, WAV_HEADER_BYTES, wavHeader, wavSeconds } from './wav';
@@ -26,7 +26,8 @@ export interface JoinedSound {
   sig: string;
 }
 
-const BLOCK_BYTES = 1 << 18;
+const BLOCK_BYTES = 1 << 20;
+const FILES_AT_ONCE = 4;
 
 export async function hasAudioChunks(sessionId: string, track: Track): Promise<boolean> {
   try {
@@ -78,34 +79,32 @@ export async function joinChunks(
   dest: string,
   fromSec = 0,
 ): Promise<void> {
+  let end = WAV_HEADER_BYTES;
+  const pieces = chunks.map(({ path, bytes, startSec }) => {
+    const at = Math.max(end, WAV_HEADER_BYTES + 2 * Math.round((startSec - fromSec) * SAMPLE_RATE));
+    // What a chunk that is still being written gets later doesn't count yet.
+    const length = Math.max(0, bytes - WAV_HEADER_BYTES) & ~1;
+    end = at + length;
+    return { path, at, length };
+  });
   const file = await open(dest, 'w');
-  const block = Buffer.alloc(BLOCK_BYTES);
   try {
-    let end = WAV_HEADER_BYTES;
-    for (const { path, bytes, startSec } of chunks) {
-      const place = WAV_HEADER_BYTES + 2 * Math.round((startSec - fromSec) * SAMPLE_RATE);
-      end = Math.max(end, place);
-      end += await copySamples(path, bytes, file, end, block);
-    }
-    await file.write(wavHeader(end - WAV_HEADER_BYTES), 0, WAV_HEADER_BYTES, 0);
-    await file.truncate(end); // what was never written reads as zeros
+    await file.write(wavHeader(end - WAV_HEADER_BYTES));
+    await file.truncate(end); // what is never written reads as zeros
+    await mapInParallel(pieces, FILES_AT_ONCE, (piece) => copySamples(piece, file));
   } finally {
     await file.close();
   }
 }
 
-/** Answers the number of bytes copied. An imported recording is one chunk of any length. */
 async function copySamples(
-  path: string,
-  chunkBytes: number,
+  { path, at, length }: { path: string; at: number; length: number },
   dest: FileHandle,
-  at: number,
-  block: Buffer,
-): Promise<number> {
-  // What a chunk that is still being written gets later doesn't count yet.
-  const length = Math.max(0, chunkBytes - WAV_HEADER_BYTES) & ~1;
+): Promise<void> {
   const source = await open(path);
   try {
+    // An imported recording is one chunk of any length.
+    const block = Buffer.allocUnsafe(Math.min(BLOCK_BYTES, length));
     for (let done = 0; done < length; ) {
       const wanted = Math.min(block.length, length - done);
       const { bytesRead } = await source.read(block, 0, wanted, WAV_HEADER_BYTES + done);
@@ -113,7 +112,6 @@ async function copySamples(
       await dest.write(block, 0, bytesRead, at + done);
       done += bytesRead;
     }
-    return length;
   } finally {
     await source.close();
   }

@@ -18,6 +18,9 @@ const LINE_PAUSE_SEC = 0.6;
 const tones = JSON.parse(readFileSync(new URL('tones.json', import.meta.url), 'utf8'));
 const LETTER = (tones.letterMs / 1000) * RATE;
 const TONE = (tones.toneMs / 1000) * RATE;
+/** Half of the steady part of a tone. */
+const HALF = (TONE * 4) / 10;
+const waves = new Map();
 
 const option = (name) => {
   const at = process.argv.indexOf(name);
@@ -111,17 +114,16 @@ function loudestNear(samples, at) {
 /** Undefined for a sound that isn't mostly one low and one high tone. */
 function letterAt(samples, start) {
   const from = start + TONE / 10;
-  const half = (TONE * 4) / 10;
   const strongest = (pitches) => {
     const powers = pitches.map(
-      (hz) => (power(samples, from, half, hz) + power(samples, from + half, half, hz)) / 2,
+      (hz) => (power(samples, from, hz) + power(samples, from + HALF, hz)) / 2,
     );
     const best = Math.max(...powers);
     return { index: powers.indexOf(best), power: best };
   };
   const low = strongest(tones.lowHz);
   const high = strongest(tones.highHz);
-  const whole = loudness(samples, from, 2 * half) ** 2;
+  const whole = loudness(samples, from, 2 * HALF) ** 2;
   if (low.power + high.power < whole / 2 || Math.min(low.power, high.power) < whole / 50) return;
   return tones.letters[low.index * tones.highHz.length + high.index];
 }
@@ -133,16 +135,26 @@ function loudness(samples, from, length) {
 }
 
 /** The mean square of the part of a sound that has this pitch. */
-function power(samples, from, length, hz) {
+function power(samples, from, hz) {
+  const { sines, cosines } = waveOf(hz);
   let sine = 0;
   let cosine = 0;
-  for (let i = 0; i < length; i++) {
-    const sample = (samples[from + i] ?? 0) / 32768;
-    const angle = (2 * Math.PI * hz * i) / RATE;
-    sine += sample * Math.sin(angle);
-    cosine += sample * Math.cos(angle);
+  for (let i = 0; i < sines.length; i++) {
+    const sample = samples[from + i] ?? 0;
+    sine += sample * sines[i];
+    cosine += sample * cosines[i];
   }
-  return (2 * (sine ** 2 + cosine ** 2)) / length ** 2;
+  return (2 * (sine ** 2 + cosine ** 2)) / (32768 * sines.length) ** 2;
+}
+
+function waveOf(hz) {
+  let wave = waves.get(hz);
+  if (!wave) {
+    const angles = Float64Array.from({ length: HALF }, (_, i) => (2 * Math.PI * hz * i) / RATE);
+    wave = { sines: angles.map(Math.sin), cosines: angles.map(Math.cos) };
+    waves.set(hz, wave);
+  }
+  return wave;
 }
 
 function clock(ms) {
