@@ -111,8 +111,7 @@ function merged(known: FoundMention, again: FoundMention): FoundMention {
   };
 }
 
-/** Exported for its test. */
-export function mergeFound(found: FoundMention[], previous: MentionItem[]): MentionItem[] {
+function mergeFound(found: FoundMention[], previous: MentionItem[]): MentionItem[] {
   const before = new Map(previous.map((mention) => [identityOf(mention), mention]));
   const ids = previous.map(({ id }) => id);
   const items = found.map((mention): MentionItem => {
@@ -187,7 +186,7 @@ export async function seedMentionsFromExtracts(sessionId: string): Promise<Menti
 }
 
 /** "Jordan" for "PM: Jordan."; empty for "everyone" and the like. */
-export function personNamed(assignee: string): string {
+function personNamed(assignee: string): string {
   const name = assignee
     .trim()
     .replace(/^@+/, '')

@@ -1,0 +1,73 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ChatRequest } from './contracts';
+import { contextSize } from './ollama';
+import { buildProvider } from './provider';
+
+const seen: { path?: string; body: Record<string, unknown> }[] = [];
+let answer = { status: 200, body: '' };
+const server = createServer(async (request, response) => {
+  let text = '';
+  for await (const part of request) text += part;
+  seen.push({ path: request.url, body: JSON.parse(text) });
+  const { status, body } = answer;
+  answer = {
+    status: 200,
+    body: '{"message":{"content":"yes"},"done":true}\n{"message":{"content":"cut',
+  };
+  response.writeHead(status).end(body);
+});
+let url: string;
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => void server.close());
+
+const request: ChatRequest = { messages: [{ role: 'user', content: 'Really?' }] };
+const ignore = () => {};
+
+test.each([
+  { refusal: 'this model does not support thinking', changed: { think: undefined } },
+  { refusal: 'exceeds the CONTEXT length', changed: { options: { num_ctx: 131_072 } } },
+])('an Ollama server that says "$refusal" is asked once more', async ({ refusal, changed }) => {
+  const provider = buildProvider({ provider: 'ollama', ollamaUrl: url, ollamaModel: 'Qwen3:8b' });
+  answer = { status: 400, body: refusal };
+  expect(await provider.chat(request, ignore)).toMatchObject({
+    text: 'yes',
+    modelUsed: 'Qwen3:8b',
+  });
+  const [first, second] = seen.splice(0);
+  expect(first!.body).toMatchObject({
+    think: false,
+    options: { num_ctx: 16_384, temperature: 0.3, top_k: 20 },
+  });
+  expect({ think: undefined, ...second!.body }).toMatchObject(changed);
+});
+
+test.each([
+  [20_000, undefined, 16_384],
+  [30_000, undefined, 20_480],
+  [200_000, 8192, 131_072],
+])('%i characters and %s tokens to answer need a context of %i', (characters, tokens, size) => {
+  expect(contextSize(characters, tokens)).toBe(size);
+});
+
+test('Orbelo Cloud is given a task and its variables, never a prompt', async () => {
+  const provider = buildProvider({ provider: 'orbelo-cloud', cloudEndpoint: url, cloudToken: 't' });
+  await expect(provider.chat(request, ignore)).rejects.toThrow('custom prompt');
+  expect(seen).toEqual([]);
+
+  const cloud = { taskId: 'lens:mine:summary', vars: { transcript: 'Hello' } };
+  answer = { status: 200, body: '{"ok":true,"text":"Notes"}' };
+  expect(await provider.chat({ ...request, cloud }, ignore)).toMatchObject({ text: 'Notes' });
+  expect(seen.splice(0)).toEqual([{ path: '/v1/ai/run', body: { token: 't', ...cloud } }]);
+
+  answer = { status: 200, body: '{"ok":false,"error":"unsupported_lens"}' };
+  await expect(provider.chat({ ...request, cloud }, ignore)).rejects.toThrow('(lens:mine:summary)');
+  answer = { status: 500, body: 'oops' };
+  await expect(provider.chat({ ...request, cloud }, ignore)).rejects.toThrow(
+    'Orbelo Cloud error (500).',
+  );
+});
