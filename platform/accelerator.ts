@@ -56,3 +56,41 @@ export function parseAccelerator(text: string, isMac: boolean): Accelerator {
   if (!accelerator.key) throw new Error(`"${text}" names no key`);
   return accelerator;
 }
+
+export interface KeyPress {
+  key: string;
+  /** The key's place on the keyboard, such as "KeyR". */
+  code: string;
+  ctrlKey: boolean;
+  shiftKey: boolean;
+  altKey: boolean;
+  metaKey: boolean;
+}
+
+export function isPressed(accelerator: Accelerator, press: KeyPress): boolean {
+  const { key } = accelerator;
+  const isLetter = /^[a-z]$/.test(key);
+  // Keyboards without Latin letters have them by their place; signs may need Shift for themselves.
+  const pressed =
+    isLetter && press.key.charCodeAt(0) > 0x7f
+      ? press.code.replace(/^Key/, '').toLowerCase()
+      : press.key.length === 1
+        ? press.key.toLowerCase()
+        : press.key;
+  const isSign = key.length === 1 && !/^[a-z0-9 ]$/.test(key);
+  return (
+    pressed === key &&
+    press.ctrlKey === accelerator.control &&
+    press.altKey === accelerator.alt &&
+    press.metaKey === accelerator.meta &&
+    (press.shiftKey === accelerator.shift || isSign)
+  );
+}
+
+/** As a menu shows it, such as "Ctrl+Shift+R". */
+export function acceleratorText({ control, shift, alt, meta, key }: Accelerator): string {
+  const name = key === ' ' ? 'Space' : key.length === 1 ? key.toUpperCase() : key;
+  return [control && 'Ctrl', alt && 'Alt', shift && 'Shift', meta && 'Meta', name]
+    .filter((part) => part !== false)
+    .join('+');
+}

@@ -227,8 +227,8 @@ export interface MenuItem {
 }
 
 export interface Menu {
-  /** Replaces the whole application menu. */
-  set(items: MenuItem[]): void;
+  /** Replaces the whole application menu. Items with a role and no label are labelled in this language. */
+  set(items: MenuItem[], language?: 'en' | 'nb'): void;
 }
 
 export interface MessageBox {

@@ -4,7 +4,7 @@ import { type MenuItem, platform } from '../../platform';
 import { BRAND, BUILD } from '../../shared/build';
 import type { EventPayload } from '../../shared/events';
 import { emitEvent } from '../core/ipc';
-import { tMain } from './i18n';
+import { currentMainLanguage, tMain } from './i18n';
 
 const SEPARATOR: MenuItem = { type: 'separator' };
 
@@ -14,7 +14,8 @@ let sessionOpen = false;
 
 /** Builds the whole menu anew, in the language of this moment. */
 export function installAppMenu(): void {
-  platform.menu.set(process.platform === 'darwin' ? macMenu() : windowMenu());
+  const items = process.platform === 'darwin' ? macMenu() : windowMenu();
+  platform.menu.set(items, currentMainLanguage());
 }
 
 /** The Session menu can be used only while a session page is open. */
@@ -56,7 +57,7 @@ function macMenu(): MenuItem[] {
         { role: 'close' },
       ],
     },
-    helpMenu(helpItems()),
+    { role: 'help', submenu: helpItems() },
   ];
 }
 
@@ -78,11 +79,14 @@ function windowMenu(): MenuItem[] {
       label: tMain('menu.window'),
       submenu: [{ role: 'minimize' }, { role: 'zoom' }, { role: 'close' }],
     },
-    helpMenu([
-      { label: tMain('menu.about', { app }), click: showAboutDialog },
-      SEPARATOR,
-      ...helpItems(),
-    ]),
+    {
+      role: 'help',
+      submenu: [
+        { label: tMain('menu.about', { app }), click: showAboutDialog },
+        SEPARATOR,
+        ...helpItems(),
+      ],
+    },
   ];
 }
 
@@ -144,10 +148,6 @@ function viewMenu(): MenuItem {
       { role: 'togglefullscreen' },
     ],
   };
-}
-
-function helpMenu(submenu: MenuItem[]): MenuItem {
-  return { role: 'help', label: tMain('menu.help'), submenu };
 }
 
 function helpItems(): MenuItem[] {

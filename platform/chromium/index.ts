@@ -2,6 +2,7 @@ import type { Platform } from '../index';
 import { addresses } from './addresses';
 import { app } from './app';
 import { startHelperProcess } from './helperProcess';
+import { menu } from './menu';
 import { privacy } from './privacy';
 import { requests } from './requests';
 import { screens } from './screens';
@@ -20,7 +21,7 @@ export const chromiumPlatform: Platform = {
   windows,
   requests,
   addresses,
-  menu: { set() {} },
+  menu,
   dialogs: { message: notYet, open: notYet, save: notYet },
   notifications: { isSupported: () => false, show() {} },
   shortcuts,

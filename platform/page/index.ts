@@ -1,5 +1,6 @@
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
+import { showMenuBar } from './menuBar';
 import { openWindowsForMain } from './popup';
 import { reportWindowState } from './windowState';
 
@@ -13,5 +14,6 @@ export function startPageLayer(): boolean {
   openWindowsForMain();
   keepLinksOutside();
   reportWindowState();
+  showMenuBar();
   return true;
 }
