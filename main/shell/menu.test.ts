@@ -69,9 +69,10 @@ test('no two items answer to the same keys', () => {
 test.skipIf(process.platform === 'darwin')(
   'only its first button opens the web site from the About box',
   async () => {
+    const help = shell.menus.at(-1)!.find(({ role }) => role === 'help')!.submenu!;
     for (const answer of [1, 0]) {
       shell.answer = answer;
-      item('Help', 'About Orbelo Legal').click!();
+      help.find(({ label }) => label === 'About Orbelo Legal')!.click!();
       await new Promise(setImmediate);
       expect(shell.opened).toHaveLength(1 - answer);
     }
