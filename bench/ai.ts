@@ -1,37 +1,41 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { spawn } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { formatTranscript } from '../main/ai/transcriptText';
 import type { invoke, subscribe } from '../renderer/bridge';
 import type { Transcript } from '../shared/sessionFiles';
 import { startApp } from '../test/app';
 import { makeProfile } from '../test/profile';
-import { type ModelServer, startModelServer } from '../test/standIn/modelServer';
+import { installModelProgram, startModelServer } from '../test/standIn/modelServer';
 import type { BenchRow } from './row';
 
 declare const orbelo: { invoke: typeof invoke; subscribe: typeof subscribe };
 
 const ROUNDS = 41;
+const SESSION_ID = '20250602T070400-000000';
 
 /**
  * How long a user waits for the first word of an hour's summary, beside a program that asks the same
  * server directly. What lies between is ours: the window, the main process, the files, the AI worker.
  */
 export default async function (): Promise<BenchRow[]> {
-  const model = await startModelServer();
+  const server = await startServerProgram();
   const userData = await makeProfile({
     titles: ['An hour'],
-    settings: { llm: { provider: 'ollama', ollamaUrl: model.url } },
+    settings: { llm: { provider: 'ollama', ollamaUrl: server.url } },
   });
-  const sessionId = '20250602T070400-000000';
-  const transcript = JSON.stringify(anHour(sessionId));
-  await writeFile(join(userData, 'sessions', sessionId, 'transcript.json'), transcript);
+  const folder = join(userData, 'sessions', SESSION_ID);
+  await writeFile(join(folder, 'transcript.json'), JSON.stringify(anHour()));
   const app = await startApp({ userData });
   try {
     const inWindow: number[] = [];
     const bare: number[] = [];
     // In turns, so that both meet the same computer.
     for (let round = 0; round < ROUNDS; round++) {
-      inWindow.push(await app.window.evaluate(firstWordMs, sessionId));
-      bare.push(await bareFirstWordMs(model));
+      inWindow.push(await app.window.evaluate(firstWordMs, SESSION_ID));
+      bare.push(await bareFirstWordMs(server.url));
     }
     const more = (share: number) => `${(at(inWindow, share) - at(bare, share)).toFixed(1)} ms`;
     return [
@@ -43,9 +47,29 @@ export default async function (): Promise<BenchRow[]> {
     ];
   } finally {
     await app.stop();
-    await model.stop();
+    await server.stop();
     await rm(userData, { recursive: true, force: true, maxRetries: 10 });
   }
+}
+
+/** A process of its own, as the real server is. */
+async function startServerProgram() {
+  const folder = await mkdtemp(join(tmpdir(), 'orbelo-bench-model-'));
+  await installModelProgram(folder);
+  const probe = await startModelServer();
+  await probe.stop(); // leaves a port that is free
+  const program = spawn(join(folder, 'ollama'), ['serve'], {
+    env: { OLLAMA_HOST: new URL(probe.url).host },
+    stdio: 'ignore',
+  });
+  while (!(await fetch(`${probe.url}/api/tags`).catch(() => null))) await delay(20);
+  return {
+    url: probe.url,
+    async stop() {
+      program.kill();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
 }
 
 /** Runs in the window. */
@@ -61,9 +85,9 @@ async function firstWordMs(sessionId: string): Promise<number> {
   return heard;
 }
 
-/** The request that the program has just made, once more. */
-async function bareFirstWordMs({ url, chats }: ModelServer): Promise<number> {
-  const body = JSON.stringify(chats.at(-1)!.body);
+async function bareFirstWordMs(url: string): Promise<number> {
+  const content = `Transcript:\n${formatTranscript(anHour())}`;
+  const body = JSON.stringify({ model: 'bare', messages: [{ role: 'user', content }] });
   const startedMs = performance.now();
   const answer = await fetch(`${url}/api/chat`, { method: 'POST', body });
   const reader = answer.body!.getReader();
@@ -73,10 +97,10 @@ async function bareFirstWordMs({ url, chats }: ModelServer): Promise<number> {
   return waitedMs;
 }
 
-function anHour(sessionId: string): Transcript {
+function anHour(): Transcript {
   return {
     schemaVersion: 1,
-    sessionId,
+    sessionId: SESSION_ID,
     language: 'en',
     speakers: [{ id: 'spk_self', label: 'You' }],
     utterances: Array.from({ length: 700 }, (_, index) => ({
