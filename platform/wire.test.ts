@@ -8,7 +8,7 @@ function connect(answer: PeerOptions['answer'], hear: PeerOptions['hear'] = () =
     answer,
     hear,
     toBase64: (bytes: Uint8Array) => Buffer.from(bytes).toString('base64'),
-    fromBase64: (text: string) => new Uint8Array(Buffer.from(text, 'base64')).buffer,
+    writeBase64: (text: string, into: Uint8Array) => into.set(Buffer.from(text, 'base64')),
   };
   const there: Peer = createPeer({ ...options, post: (piece) => here.receive(piece) });
   const here: Peer = createPeer({

@@ -17,7 +17,7 @@ export interface PeerOptions {
   answer: (name: string, value: unknown) => unknown;
   hear: (name: string, value: unknown) => void;
   toBase64: (bytes: Uint8Array) => string;
-  fromBase64: (text: string) => ArrayBuffer;
+  writeBase64: (text: string, into: Uint8Array) => void;
 }
 
 type Message = (
@@ -25,26 +25,42 @@ type Message = (
   | { kind: 'answer'; id: number }
   | { kind: 'error'; id: number; message: string }
   | { kind: 'tell'; name: string }
-) & { value?: unknown; buffers?: { path: string[]; base64: string }[] };
+) & {
+  value?: unknown;
+  /** Where in the value the buffers belong that were posted before it. */
+  buffers?: string[][];
+};
 
 /**
- * The debugging protocol takes far more than twice as long for a text twice as long: 5 MB in one
- * piece need over half a second, in pieces of this size a tenth of that.
+ * A piece begins with what it is: the length of a buffer, a part of it, or a part of the message,
+ * which ends with the last one. 5 MB in one piece take the debugging protocol over half a second,
+ * in small ones a tenth of that.
  */
-const PIECE_LENGTH = 64_000;
+const BUFFER = '#';
+const BYTES = '*';
 const MORE = '+';
 const LAST = '.';
+const PIECE_LENGTH = 24_000;
+const PIECE_BYTES = (PIECE_LENGTH / 4) * 3;
 
 export function createPeer(options: PeerOptions): Peer {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   let lastId = 0;
-  let received: string[] = [];
+  let texts: string[] = [];
+  let buffers: { bytes: Uint8Array<ArrayBuffer>; filled: number }[] = [];
 
   function post(message: Message): void {
     const found: Found[] = [];
     const value = takeOutBuffers(message.value, found);
-    const buffers = found.map(({ path, bytes }) => ({ path, base64: options.toBase64(bytes) }));
-    postText(JSON.stringify(found.length > 0 ? { ...message, value, buffers } : message));
+    for (const { bytes } of found) postBytes(bytes);
+    const buffers = found.length > 0 ? found.map(({ path }) => path) : undefined;
+    postText(JSON.stringify({ ...message, value, buffers }));
+  }
+
+  function postBytes(bytes: Uint8Array): void {
+    options.post(BUFFER + bytes.length);
+    for (let start = 0; start < bytes.length; start += PIECE_BYTES)
+      options.post(BYTES + options.toBase64(bytes.subarray(start, start + PIECE_BYTES)));
   }
 
   function postText(text: string): void {
@@ -59,8 +75,10 @@ export function createPeer(options: PeerOptions): Peer {
   }
 
   function take(message: Message): void {
-    for (const { path, base64 } of message.buffers ?? [])
-      putBack(message, path, options.fromBase64(base64));
+    message.buffers?.forEach((path, i) => {
+      putBack(message, path, buffers[i]!.bytes.buffer);
+    });
+    buffers = [];
     if (message.kind === 'tell') {
       options.hear(message.name, message.value);
     } else if (message.kind === 'ask') {
@@ -92,11 +110,20 @@ export function createPeer(options: PeerOptions): Peer {
     },
     tell: (name, value) => post({ kind: 'tell', name, value }),
     receive(piece) {
-      received.push(piece.slice(1));
-      if (piece.startsWith(MORE)) return;
-      const text = received.join('');
-      received = [];
-      take(JSON.parse(text));
+      const content = piece.slice(1);
+      if (piece.startsWith(BUFFER)) {
+        buffers.push({ bytes: new Uint8Array(Number(content)), filled: 0 });
+      } else if (piece.startsWith(BYTES)) {
+        const buffer = buffers.at(-1)!;
+        options.writeBase64(content, buffer.bytes.subarray(buffer.filled));
+        buffer.filled += PIECE_BYTES;
+      } else {
+        texts.push(content);
+        if (piece.startsWith(MORE)) return;
+        const text = texts.join('');
+        texts = [];
+        take(JSON.parse(text));
+      }
     },
     end(reason) {
       for (const { reject } of waiting.values()) reject(new Error(reason));

@@ -45,7 +45,7 @@ export async function joinPage(
         answer: listener.answer,
         hear: listener.hear,
         toBase64: (bytes) => bufferOf(bytes).toString('base64'),
-        fromBase64,
+        writeBase64: (text, into) => bufferOf(into).write(text, 'base64'),
       });
       context = { id, peer };
       for (const resolve of waitingForPeer) resolve(peer);
@@ -89,13 +89,6 @@ export async function joinPage(
 
 function bufferOf(bytes: Uint8Array): Buffer {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-}
-
-/** Small buffers share their memory with others, so they are copied out. */
-function fromBase64(text: string): ArrayBuffer {
-  const { buffer, byteOffset, byteLength } = Buffer.from(text, 'base64');
-  if (byteLength === buffer.byteLength) return buffer as ArrayBuffer;
-  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
 }
 
 function relayConsole(session: Target['session'], write: PageListener['console']): void {

@@ -74,6 +74,7 @@ export class ChromiumWindow implements AppWindow {
         console: (message) => this.emit('console', message),
       }),
     );
+    this.page.catch(ignore); // load() tells
     this.load().catch((error) => {
       if (!this.hasEnded) console.error(`[window ${this.id}] could not be opened: ${error}`);
       this.end();

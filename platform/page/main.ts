@@ -54,27 +54,23 @@ export function connectToMain(): boolean {
       }
     },
     toBase64,
-    fromBase64,
+    writeBase64,
   });
   Object.defineProperty(page, PAGE_RECEIVER, { value: main.receive });
   return true;
 }
 
-interface WithBase64 {
+/** Not in every browser yet. */
+interface Base64Bytes {
   toBase64?(): string;
+  setFromBase64?(text: string): unknown;
 }
 
-function toBase64(bytes: Uint8Array): string {
-  const native = (bytes as WithBase64).toBase64;
-  if (native) return native.call(bytes);
-  let text = '';
-  for (let i = 0; i < bytes.length; i += 0x8000)
-    text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
-  return btoa(text);
+function toBase64(bytes: Uint8Array & Base64Bytes): string {
+  return bytes.toBase64?.() ?? btoa(String.fromCharCode(...bytes));
 }
 
-function fromBase64(text: string): ArrayBuffer {
-  const native = (Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> }).fromBase64;
-  if (native) return native.call(Uint8Array, text).buffer;
-  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0)).buffer;
+function writeBase64(text: string, into: Uint8Array & Base64Bytes): void {
+  if (into.setFromBase64) into.setFromBase64(text);
+  else into.set(Uint8Array.from(atob(text), (char) => char.charCodeAt(0)));
 }
