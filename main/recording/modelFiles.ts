@@ -49,7 +49,9 @@ export async function migrateLegacyModels(): Promise<void> {
     const target = join(modelsFolder(), name);
     if (existsSync(target)) continue;
     const source = join(shipped, name);
-    await symlink(source, target)
+    // An update may have moved the program, and left a link that leads nowhere.
+    await rm(target, { force: true })
+      .then(() => symlink(source, target))
       .catch(() => copyFile(source, target))
       .catch(() => {});
   }

@@ -43,7 +43,7 @@ async function recognise(model: ModelId, request: RecogniseRequest): Promise<Rec
       signal,
       onStdoutLine(line) {
         const segment = parseLine(line);
-        if (!segment) return;
+        if (!segment || signal.aborted) return;
         reported.push(segment);
         onSegment?.(segment);
       },
@@ -124,7 +124,7 @@ function parseResult(text: string): Recognised | null {
     return null;
   }
   return {
-    language: file.result?.language || 'unknown',
+    language: /^[a-z]{2,16}$/.exec(file.result?.language ?? '')?.[0] ?? 'unknown',
     segments: (file.transcription ?? []).map(({ offsets, text = '' }) => ({
       startSec: (offsets?.from ?? 0) / 1000,
       endSec: (offsets?.to ?? 0) / 1000,
