@@ -1,23 +1,26 @@
-import './zodWithoutEval';
 import { startPageLayer } from '../platform/page/index';
 import { askMain, hearMain } from '../platform/page/main';
-import { type Channel, contracts } from '../shared/contracts';
-import { type EventName, events } from '../shared/events';
+import type { Channel } from '../shared/contracts';
+import type { EventName } from '../shared/events';
 import { wireChannel, wireEvent } from '../shared/wire';
+import { eventSchema, outputSchema } from './schemas';
 
 /** The page's only way to the main process. `renderer/bridge.ts` gives it its types. */
 const orbelo = Object.freeze({
   async invoke(channel: Channel, input: unknown): Promise<unknown> {
-    const reply = await askMain(wireChannel(channel), input);
-    const checked = contracts[channel].output.safeParse(reply);
+    const [reply, output] = await Promise.all([
+      askMain(wireChannel(channel), input),
+      outputSchema(channel),
+    ]);
+    const checked = output.safeParse(reply);
     if (checked.success) return checked.data;
     const { length } = checked.error.issues;
     throw new Error(`IPC response for ${channel} did not match contract: ${length} issue(s)`);
   },
 
   subscribe(name: EventName, listener: (payload: unknown) => void): () => void {
-    return hearMain(wireEvent(name), (payload) => {
-      const checked = events[name].safeParse(payload);
+    return hearMain(wireEvent(name), async (payload) => {
+      const checked = (await eventSchema(name)).safeParse(payload);
       if (checked.success) return listener(checked.data);
       const { length } = checked.error.issues;
       console.warn(`event ${name} dropped: ${length} validation issues`);

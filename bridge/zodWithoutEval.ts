@@ -1,5 +1,5 @@
 import { z } from 'zod';
 
 // The page's policy forbids code made from text. Schemas look at this when they are made, so this
-// module comes before every other.
+// module is loaded before them.
 z.config({ jitless: true });
