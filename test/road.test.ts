@@ -1,0 +1,140 @@
+import { access, mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type RunningApp, startApp } from './app';
+import { makeProfile } from './profile';
+import { type ModelServer, startModelServer } from './standIn/modelServer';
+import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
+import { type SpokenWord, say, writeSpeech } from './standIn/speech';
+
+// The road of a new user: set up, record, stop, read.
+
+const SAID = 'ingrid will send what we agreed';
+/** The microphone opens a moment before the recording begins. */
+const SPEECH = say(SAID, 1.5);
+
+let userData: string;
+let model: ModelServer;
+let app: RunningApp | null = null;
+
+beforeEach(async () => {
+  model = await startModelServer();
+});
+
+afterEach(async () => {
+  await app?.stop();
+  app = null;
+  await model.stop();
+  await rm(userData, { recursive: true, force: true, maxRetries: 10 });
+});
+
+/** With a microphone that hears these words, then silence. */
+async function open(words: SpokenWord[], env: Record<string, string> = {}): Promise<Page> {
+  await app?.stop();
+  const sound = join(userData, 'microphone.wav');
+  await writeSpeech(sound, words, 6);
+  app = await startApp({
+    userData,
+    env: { ORBELO_WHISPER_CLI: STAND_IN_RECOGNISER, ...env },
+    browserArgs: [
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-audio-capture=${sound}%noloop`,
+    ],
+  });
+  return app.window;
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+async function record(page: Page, [start, stop]: [string, string], until: string): Promise<void> {
+  await page.locator('.new-recording').click();
+  await press(page, start);
+  await page.getByText(until, { exact: true }).waitFor();
+  await press(page, stop);
+}
+
+/** What the page of the recorded session shows of `SAID`. */
+async function readsAll(page: Page): Promise<void> {
+  await page.getByRole('heading', { name: 'ingrid will send what' }).waitFor();
+  for (const part of ['.summary li', '.pen-task', '.pen-decision', '.transcript']) {
+    await page.locator(part, { hasText: SAID }).waitFor();
+  }
+}
+
+test('from a fresh profile to a meeting that reads itself, and is there after a restart', async () => {
+  userData = await mkdtemp(join(tmpdir(), 'orbelo-road-'));
+  const hub = await startModelHub();
+  const env = { LANGUAGE: '', LC_ALL: 'nb_NO.UTF-8', ORBELO_MODEL_HUB: hub.url };
+  let page = await open(SPEECH, env);
+  await page.getByRole('heading', { name: 'Velkommen til Orbelo' }).waitFor();
+  await page.getByRole('button', { name: /^Møter/ }).click();
+  await press(page, 'Fortsett');
+  await press(page, 'Last ned (625 MB)');
+  await page.getByText(/^0\.[1-9] \/ 1 MB/).waitFor();
+  hub.breakOff();
+  await page.getByText('short read').waitFor();
+  await press(page, 'Last ned (625 MB)');
+  await page.getByRole('heading', { name: 'Sett opp KI' }).waitFor();
+  // Closed before its end, the setup leaves nothing behind.
+  await expect(access(join(userData, 'settings.json'))).rejects.toThrow('ENOENT');
+  await press(page, 'Hopp over for nå');
+
+  await press(page, 'Innstillinger');
+  await page.getByLabel('Serveradresse').fill(model.url);
+  await page.getByLabel('Modell', { exact: true }).fill('stand-in');
+  await press(page, 'Lagre');
+  await page.getByText('ok · stand-in').waitFor();
+
+  await record(page, ['Start opptak', 'Stopp'], '0:05');
+  await readsAll(page);
+  await hub.stop();
+
+  page = await open([], env);
+  await readsAll(page);
+});
+
+test('silence is said to be silence, and nothing is made of it', async () => {
+  userData = await makeProfile({ settings: { llm: { provider: 'ollama', ollamaUrl: model.url } } });
+  await installStandInModel(userData);
+  const page = await open([]);
+  await record(page, ['Start recording', 'Stop'], '0:01');
+  await page.getByRole('dialog', { name: 'No speech found' }).waitFor();
+  await press(page, 'Open session');
+  await page.locator('.transcript', { hasText: 'No speech found' }).waitFor();
+  expect(await page.locator('.summary, .items').count()).toBe(0);
+  expect(model.chats).toEqual([]);
+});
+
+test('without the model server there is an error, and a retry once the server is on', async () => {
+  userData = await makeProfile({ settings: { llm: { provider: 'ollama', ollamaUrl: model.url } } });
+  await installStandInModel(userData);
+  await model.stop();
+  const page = await open(SPEECH);
+  await record(page, ['Start recording', 'Stop'], '0:05');
+  await page.getByRole('dialog').getByText('start it on the configured port').waitFor();
+  model = await startModelServer({ port: Number(new URL(model.url).port) });
+  await press(page, 'Try again');
+  await readsAll(page);
+});
+
+/** Serves a speech model. The first time it stops half-way, until the connection is broken off. */
+async function startModelHub() {
+  const file = JSON.stringify({}).padEnd(1024 * 1024);
+  let half: ServerResponse | null = null;
+  const server = createServer((request, response) => {
+    response.setHeader('content-length', file.length);
+    if (request.method === 'HEAD' || half) return void response.end(file);
+    half = response;
+    response.write(file.slice(file.length / 2));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    breakOff: () => half?.destroy(),
+    stop: () => new Promise((resolve) => server.close(resolve)),
+  };
+}
