@@ -22,6 +22,8 @@ export default defineConfig({
           hookTimeout: 60_000,
           fileParallelism: true,
           maxWorkers: 4,
+          // Windows run after the modules: projects with limits of their own can't share a turn.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -38,10 +38,8 @@ test('a track is joined with silence for a lost chunk, and again only after a ch
   expect(await concatSourceWav(id, 'mic')).toMatchObject({ durationSec: 15, cached: true });
   await writeChunk(id, 'mic', 3, 2, 4);
   const both = await Promise.all([concatSourceWav(id, 'mic'), concatSourceWav(id, 'mic')]);
-  expect(both.map((one) => [one?.durationSec, one?.cached])).toEqual([
-    [17, false],
-    [17, true],
-  ]);
+  expect(both.map((one) => one?.durationSec)).toEqual([17, 17]);
+  expect(both.filter((one) => one?.cached)).toHaveLength(1);
 });
 
 test('both tracks are summed without wrapping round; the longer one goes on alone', async () => {
