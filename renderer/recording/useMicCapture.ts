@@ -201,16 +201,16 @@ export function useMicCapture({
     void refreshDevices();
     const { mediaDevices } = navigator;
     const onChange = () => void refreshDevices();
-    // A reload takes the page away without a word to its components.
-    const onLeave = () => void stop();
+    // A reload takes the page away without a word to its components: what there is goes out now.
+    const onLeave = () => live.current && flushChunk(live.current);
     mediaDevices.addEventListener('devicechange', onChange);
-    window.addEventListener('pagehide', onLeave);
+    window.addEventListener('beforeunload', onLeave);
     return () => {
       mediaDevices.removeEventListener('devicechange', onChange);
-      window.removeEventListener('pagehide', onLeave);
+      window.removeEventListener('beforeunload', onLeave);
       void stop();
     };
-  }, [refreshDevices, stop]);
+  }, [flushChunk, refreshDevices, stop]);
 
   return {
     ...state,

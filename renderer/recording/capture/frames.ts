@@ -32,7 +32,10 @@ function captureFrame(run: CaptureRun): void {
   const index = Math.floor((recordedMs(run) + EARLY_MS) / run.settings.intervalMs);
   if (run.paused || index < run.frameIndex) return;
   const { videoWidth, videoHeight, readyState } = run.player;
-  if (readyState < HTMLMediaElement.HAVE_CURRENT_DATA || !videoWidth || !videoHeight) {
+  const hasPicture = readyState >= HTMLMediaElement.HAVE_CURRENT_DATA && videoWidth && videoHeight;
+  // The player still shows the last of a source that has ended or is being replaced.
+  const isLive = run.stream?.getVideoTracks()[0]?.readyState === 'live';
+  if (!hasPicture || !isLive) {
     run.counts.skipped += 1;
     return;
   }
