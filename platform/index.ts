@@ -227,7 +227,10 @@ export interface MenuItem {
 }
 
 export interface Menu {
-  /** Replaces the whole application menu. Items with a role and no label are labelled in this language. */
+  /**
+   * Replaces the whole application menu. The layer's own texts, as those of items with a role and of
+   * file dialogs, are in this language from now on.
+   */
   set(items: MenuItem[], language?: 'en' | 'nb'): void;
 }
 

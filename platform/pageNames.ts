@@ -6,3 +6,6 @@ export const POST_BINDING = 'orbeloPost';
 
 /** Takes what the main process posts. */
 export const PAGE_RECEIVER = 'orbeloReceive';
+
+/** Shows a message box in the page that the browser starts with. */
+export const START_PAGE_MESSAGE = 'orbeloMessage';

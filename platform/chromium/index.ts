@@ -1,8 +1,11 @@
 import type { Platform } from '../index';
 import { addresses } from './addresses';
 import { app } from './app';
+import { copyText } from './clipboard';
+import { dialogs } from './dialogs';
 import { startHelperProcess } from './helperProcess';
 import { menu } from './menu';
+import { notifications } from './notifications';
 import { privacy } from './privacy';
 import { requests } from './requests';
 import { screens } from './screens';
@@ -11,10 +14,6 @@ import { shortcuts } from './shortcuts';
 import { system } from './system';
 import { windows } from './windows';
 
-function notYet(): never {
-  throw new Error('not there yet');
-}
-
 /** Importing this starts nothing: `app.start()` does. */
 export const chromiumPlatform: Platform = {
   app,
@@ -22,11 +21,11 @@ export const chromiumPlatform: Platform = {
   requests,
   addresses,
   menu,
-  dialogs: { message: notYet, open: notYet, save: notYet },
-  notifications: { isSupported: () => false, show() {} },
+  dialogs,
+  notifications,
   shortcuts,
   secureStorage,
-  system: { ...system, copyText: notYet },
+  system: { ...system, copyText },
   screens,
   privacy,
   startHelperProcess,

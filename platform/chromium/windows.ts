@@ -1,5 +1,7 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { AppWindow, WindowOptions, Windows } from '../index';
-import { PAGE_ORIGIN } from '../pageNames';
+import { PAGE_ORIGIN, START_PAGE_MESSAGE } from '../pageNames';
+import type { ShownMessage } from '../shownDialogs';
 import { interceptRequests } from './addresses';
 import { type Browser, openHiddenPage, type Target } from './browser';
 import type { Page } from './page';
@@ -25,6 +27,34 @@ export const windows: Windows = {
 /** The page behind a window, for the rest of the layer. */
 export function pageOf(window: AppWindow): Promise<Page> {
   return (window as ChromiumWindow).page;
+}
+
+/** Whether the user works in this window: it has a title bar, and a menu. */
+export function isFramed(window: AppWindow): boolean {
+  const { frame, hidden } = (window as ChromiumWindow).options;
+  return frame !== false && !hidden;
+}
+
+/** Where something is shown to the user: the given window, else the one in front, else the oldest. */
+export function framedWindow(wanted?: AppWindow | null): AppWindow | null {
+  const open = openWindows.filter(isFramed);
+  return (
+    open.find((window) => window === wanted) ?? open.find((w) => w.isFocused) ?? open[0] ?? null
+  );
+}
+
+/** Before the first window opens, a message can be shown in the one that the browser starts with. */
+export function askInStartWindow(message: ShownMessage): Promise<unknown> {
+  return inTurn(async () => {
+    const { bridgeScript } = await running;
+    if (!startTarget) throw new Error('no window is open');
+    const { session } = await startTarget;
+    const run = async (expression: string) =>
+      (await session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value;
+    while (!(await run('location.protocol === "data:"'))) await delay(20); // it still loads
+    await run(bridgeScript);
+    return run(`${START_PAGE_MESSAGE}(${JSON.stringify(message)})`);
+  });
 }
 
 const openWindows: ChromiumWindow[] = [];
@@ -71,6 +101,7 @@ export async function serveWindows(host: Host): Promise<void> {
   await Promise.all([
     interceptRequests(browser, {
       isOwnPage: (frameId) => windowsByTarget.has(frameId),
+      whenJoined: async (frameId) => windowsByTarget.get(frameId)?.page,
       refuseDocument(frameId, url) {
         const isStranger = strangers.has(frameId);
         const window = isStranger ? openWindows[0] : windowsByTarget.get(frameId);
@@ -85,18 +116,18 @@ export async function serveWindows(host: Host): Promise<void> {
       flatten: true,
       filter: [{ type: 'page' }],
     }),
-    browser.send('Browser.grantPermissions', {
-      origin: PAGE_ORIGIN,
-      permissions: [
-        'audioCapture',
-        'videoCapture',
-        'notifications',
-        'clipboardReadWrite',
-        'clipboardSanitizedWrite',
-      ],
-    }),
   ]);
   setRunning(host);
+  await browser.send('Browser.grantPermissions', {
+    origin: PAGE_ORIGIN,
+    permissions: [
+      'audioCapture',
+      'videoCapture',
+      'notifications',
+      'clipboardReadWrite',
+      'clipboardSanitizedWrite',
+    ],
+  });
 }
 
 function hear(name: string, hearer: (window: ChromiumWindow, value: never) => void): void {

@@ -1,7 +1,10 @@
+import { START_PAGE_MESSAGE } from '../pageNames';
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
 import { showMenuBar } from './menuBar';
+import { showMessageBox } from './messageBox';
 import { openWindowsForMain } from './popup';
+import { serveMain } from './services';
 import { reportWindowState } from './windowState';
 
 /**
@@ -10,10 +13,13 @@ import { reportWindowState } from './windowState';
  * the application's own page: it gets nothing.
  */
 export function startPageLayer(): boolean {
+  if (location.protocol === 'data:')
+    Object.assign(globalThis, { [START_PAGE_MESSAGE]: showMessageBox });
   if (!connectToMain()) return false;
   openWindowsForMain();
   keepLinksOutside();
   reportWindowState();
   showMenuBar();
+  serveMain();
   return true;
 }

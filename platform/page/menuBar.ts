@@ -1,5 +1,6 @@
 import { acceleratorText, isPressed } from '../accelerator';
 import { MENU_CHANGED, MENU_CHOICE, READ_MENU, type ShownMenuItem } from '../shownMenu';
+import { element } from './element';
 import { askMain, hearMain, tellMain } from './main';
 import { createSurface, whenPageHasBody } from './surface';
 
@@ -185,13 +186,6 @@ function createMenuBar(choose: (id: number) => void): { set(items: ShownMenuItem
     event.preventDefault();
     choose(item.id);
   }
-}
-
-function element(name: string, attributes: Record<string, string>, text = ''): HTMLElement {
-  const created = document.createElement(name);
-  for (const [key, value] of Object.entries(attributes)) created.setAttribute(key, value);
-  created.textContent = text;
-  return created;
 }
 
 const STYLES = `

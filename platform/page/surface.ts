@@ -5,7 +5,7 @@
  */
 export function createSurface(styles: string): { host: HTMLElement; root: ShadowRoot } {
   const host = document.createElement('div');
-  const root = host.attachShadow({ mode: 'closed' });
+  const root = host.attachShadow({ mode: 'open' });
   const sheet = new CSSStyleSheet(); // a style element would need the page's permission
   sheet.replaceSync(BASE + styles);
   root.adoptedStyleSheets = [sheet];
