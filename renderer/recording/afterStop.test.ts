@@ -15,7 +15,7 @@ beforeEach(() => {
     'lenses:list': {
       lenses: [{ id: 'own', artifactTypeIds: ['summary', 'tasks', 'topics', 'mentions'] }],
     },
-    'sessions:list': { items: [{ session: { id: 's1', title: 'Recording 3', space: 'study' } }] },
+    'sessions:get': { session: { title: 'Recording 3', space: 'study' } },
     'transcription:get': { transcript: { utterances: [{}] } },
     'title:suggest': { title: ' Tides ' },
   };
@@ -50,7 +50,7 @@ test('a recording is transcribed, read through its own lens and titled, once', a
 });
 
 test('a suggested title waits beside one that somebody chose', async () => {
-  answers['sessions:list'] = { items: [{ session: { id: 's1', title: 'Budget review' } }] };
+  answers['sessions:get'] = { session: { title: 'Budget review' } };
   await runAfterStopOnce('s1', { transcribe: false, summarize: true, extract: false }, 'auto');
   expect(asked).toEqual(['summary:generate', 'title:suggest', 'sessions:setSuggestedTitle Tides']);
 });

@@ -1,4 +1,4 @@
-import type { Space } from '../../shared/session';
+import type { Session } from '../../shared/session';
 import type { LanguageCode } from '../../shared/settings';
 import { invoke } from '../bridge';
 import i18n from '../i18n';
@@ -49,63 +49,18 @@ export async function runAfterStop(
   ].map(phaseLabel);
   if (labels.length === 0) return;
 
-  const session = await findSession(sessionId).catch(() => undefined);
-  const job = <T>(labelKey: string, operation: () => Promise<T>): Promise<T> =>
-    withActiveJob({ sessionId, sessionTitle: session?.title ?? null, labelKey }, operation);
-  let phase = -1;
-  const nextPhase = (): number => {
-    phase += 1;
-    pipelineBus.step(phase, labels[phase] ?? '');
-    return phase;
-  };
-
-  pipelineBus.start(sessionId, labels.length, session?.title, labels, session?.space);
+  const run = await startRun(sessionId, labels);
   try {
-    if (steps.transcribe) {
-      nextPhase();
-      await job('jobs.label.transcription', () =>
-        invoke('transcription:run', {
-          sessionId,
-          ...(language && language !== 'auto' && { language }),
-        }),
-      );
-      sessionsBus.emit();
-      nextPhase();
-      await job('jobs.label.refine', () => invoke('dictionary:applyToSession', { sessionId })).then(
-        sessionsBus.emit,
-        warnOf('refine failed:'),
-      );
-    }
-
-    if (!(await hasSpeech(sessionId))) {
+    if (steps.transcribe) await transcribe(run, language);
+    const failure = (await hasSpeech(sessionId))
+      ? await generateAll(run, artifactTypeIds)
+      : { message: EMPTY_TRANSCRIPT_MARKER, atPhase: 0 };
+    if (failure) {
       afterStopKicked.delete(sessionId);
-      pipelineBus.fail(EMPTY_TRANSCRIPT_MARKER, 0);
+      pipelineBus.fail(failure.message, failure.atPhase);
       return;
     }
-
-    let firstFailure: { message: string; atPhase: number } | null = null;
-    for (const id of artifactTypeIds) {
-      const atPhase = nextPhase();
-      try {
-        await job(jobLabelKey(id), () => generateArtifact(sessionId, id));
-        sessionsBus.emit();
-      } catch (error) {
-        console.warn(`[after-stop] ${id} failed:`, error);
-        const message = messageOf(error);
-        firstFailure ??= { message, atPhase };
-        if (/transcript is empty/i.test(message)) break;
-      }
-    }
-    if (firstFailure) {
-      afterStopKicked.delete(sessionId);
-      pipelineBus.fail(firstFailure.message, firstFailure.atPhase);
-      return;
-    }
-
-    if (steps.summarize) {
-      nextPhase();
-      await suggestTitle(sessionId, job).catch(warnOf('title suggestion failed:'));
-    }
+    if (steps.summarize) await suggestTitle(run).catch(warnOf('title suggestion failed:'));
     pipelineBus.finish();
   } catch (error) {
     afterStopKicked.delete(sessionId);
@@ -116,6 +71,63 @@ export async function runAfterStop(
     pipelineBus.fail(messageOf(error));
     throw error;
   }
+}
+
+interface Run {
+  sessionId: string;
+  /** Shows the next phase, and says which one it is. */
+  nextPhase(): number;
+  /** Lists an operation as a job of the session while it runs. */
+  job<T>(labelKey: string, operation: () => Promise<T>): Promise<T>;
+}
+
+async function startRun(sessionId: string, labels: string[]): Promise<Run> {
+  const session = await readSession(sessionId).catch(() => undefined);
+  pipelineBus.start(sessionId, labels.length, session?.title, labels, session?.space);
+  let phase = -1;
+  return {
+    sessionId,
+    nextPhase() {
+      phase += 1;
+      pipelineBus.step(phase, labels[phase] ?? '');
+      return phase;
+    },
+    job: (labelKey, operation) =>
+      withActiveJob({ sessionId, sessionTitle: session?.title ?? null, labelKey }, operation),
+  };
+}
+
+async function transcribe({ sessionId, nextPhase, job }: Run, language?: LanguageCode) {
+  nextPhase();
+  const spoken = language && language !== 'auto' ? { language } : {};
+  await job('jobs.label.transcription', () =>
+    invoke('transcription:run', { sessionId, ...spoken }),
+  );
+  sessionsBus.emit();
+
+  nextPhase();
+  await job('jobs.label.refine', () => invoke('dictionary:applyToSession', { sessionId })).then(
+    sessionsBus.emit,
+    warnOf('refine failed:'),
+  );
+}
+
+/** One that fails leaves the others to be made. Returns the first failure. */
+async function generateAll({ sessionId, nextPhase, job }: Run, artifactTypeIds: string[]) {
+  let firstFailure: { message: string; atPhase: number } | null = null;
+  for (const id of artifactTypeIds) {
+    const atPhase = nextPhase();
+    try {
+      await job(jobLabelKey(id), () => generateArtifact(sessionId, id));
+      sessionsBus.emit();
+    } catch (error) {
+      console.warn(`[after-stop] ${id} failed:`, error);
+      const message = messageOf(error);
+      firstFailure ??= { message, atPhase };
+      if (/transcript is empty/i.test(message)) break;
+    }
+  }
+  return firstFailure;
 }
 
 /** What the lens of the session's own reading asks for, in its order. */
@@ -166,11 +178,8 @@ function generateArtifact(sessionId: string, artifactTypeId: string): Promise<un
   }
 }
 
-async function findSession(
-  sessionId: string,
-): Promise<{ title: string; space: Space } | undefined> {
-  const { items } = await invoke('sessions:list', {});
-  return items.find(({ session }) => session.id === sessionId)?.session;
+async function readSession(sessionId: string): Promise<Session> {
+  return (await invoke('sessions:get', { sessionId })).session;
 }
 
 async function hasSpeech(sessionId: string): Promise<boolean> {
@@ -183,18 +192,15 @@ async function hasSpeech(sessionId: string): Promise<boolean> {
 }
 
 /** Replaces a title that the program made up; beside one that somebody chose the new one waits. */
-async function suggestTitle(
-  sessionId: string,
-  job: <T>(labelKey: string, operation: () => Promise<T>) => Promise<T>,
-): Promise<void> {
+async function suggestTitle({ sessionId, nextPhase, job }: Run): Promise<void> {
+  nextPhase();
   const [session, suggestion] = await Promise.all([
-    findSession(sessionId),
+    readSession(sessionId),
     job('jobs.label.title', () => invoke('title:suggest', { sessionId })),
   ]);
-  const current = session?.title ?? '';
   const title = suggestion.title.trim();
-  if (!title || title === current.trim()) return;
-  if (looksDefaultTitle(current)) {
+  if (!title || title === session.title.trim()) return;
+  if (looksDefaultTitle(session.title)) {
     await invoke('sessions:updateTitle', { sessionId, title }).catch(warnOf('apply title failed:'));
   } else {
     await invoke('sessions:setSuggestedTitle', { sessionId, title }).catch(

@@ -62,7 +62,9 @@ export function LocalAi({
         {isInstalled && <p className="field-help">{t('setup.alreadyInstalled')}</p>}
       </div>
       {isPulling && pull && <PullProgress {...pull} />}
-      {pull?.finished?.ok === false && <ErrorLine>{errorText(pull.finished.error)}</ErrorLine>}
+      {pull?.finished?.ok === false && pull.name === name && (
+        <ErrorLine>{errorText(pull.finished.error)}</ErrorLine>
+      )}
       <div className="step-actions">
         <Button disabled={isPulling || !name} onClick={isInstalled ? onReady : startPull}>
           {isPulling
