@@ -24,7 +24,7 @@ Write a short title of 3 to 80 characters that names what the meeting is about: 
 Rules:
 - Output only the title text, on one line: no quotes, no final punctuation, no preamble, no explanation, no JSON, no markdown.
 - Never refuse and never apologise. When the source is thin, infer a topic from whatever it gives: a project's name, a person, a date.
-- Write in the source language named above.
+- Write in the source language named above, or in that of the source itself when it is unknown.
 
 Source:
 ${context}`;
