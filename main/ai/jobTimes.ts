@@ -4,7 +4,7 @@ import { emitEvent } from '../core/ipc';
 import { readJson, userDataFile } from '../store/foundations';
 import { isPrimary } from '../store/readings';
 import type { WorkerLlmConfig } from '../worker-ai/contracts';
-import { resolveLlmConfig } from './llmConfig';
+import { resolveLlmConfig } from './resolvedLlmConfig';
 
 // How long the model takes, learnt from the jobs before. Rates are milliseconds for 1000 characters
 // that the model has to read.

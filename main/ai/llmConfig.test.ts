@@ -3,13 +3,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
 import type { ModelServer } from '../../test/standIn/modelServer';
 import { getSettings, patchSettings, settingsPath, updateSettings } from '../core/settings';
-import {
-  llmConfigForWindow,
-  pushLlmConfigToWorker,
-  resolveLlmConfig,
-  setLlmConfig,
-  testLlm,
-} from './llmConfig';
+import { llmConfigForWindow, pushLlmConfigToWorker, setLlmConfig, testLlm } from './llmConfig';
+import { resolveLlmConfig } from './resolvedLlmConfig';
 import { startTestModel } from './testModel';
 
 const KEY = 'sk-very-secret';
@@ -18,7 +13,9 @@ const KEY = 'sk-very-secret';
 const turned = (text: string) => [...text].reverse().join('');
 const isAvailable = vi.spyOn(platform.secureStorage, 'isAvailable').mockReturnValue(true);
 vi.spyOn(platform.secureStorage, 'encrypt').mockImplementation((text) => Buffer.from(turned(text)));
-vi.spyOn(platform.secureStorage, 'decrypt').mockImplementation((bytes) => turned(String(bytes)));
+const decrypt = vi
+  .spyOn(platform.secureStorage, 'decrypt')
+  .mockImplementation((bytes) => turned(String(bytes)));
 
 let model: ModelServer;
 beforeAll(async () => {
@@ -49,6 +46,14 @@ test('an API key reaches the model’s server and nobody else', async () => {
   expect(view).toMatchObject({ openaiKeySet: true, secureStorageAvailable: true });
   const seen = JSON.stringify([refused, view, await readFile(settingsPath(), 'utf8')]);
   expect(seen).not.toContain(KEY);
+});
+
+test('a keyring that was locked at start-up gives the key once it is open', async () => {
+  decrypt.mockImplementationOnce(() => {
+    throw new Error('locked');
+  });
+  await pushLlmConfigToWorker();
+  expect(await testLlm()).toMatchObject({ ok: true, providerName: 'openai' });
 });
 
 test('absent and empty fields keep what is stored, null removes it', async () => {

@@ -12,6 +12,7 @@ import {
   workerContracts,
 } from '../worker-ai/contracts';
 import { ensureOllamaRunning } from './ollamaServer';
+import { resolveLlmConfig } from './resolvedLlmConfig';
 import { withLlmRetry } from './retry';
 
 /** The windows look for this word in an error, and offer to set a model up. */
@@ -85,6 +86,14 @@ export class AIWorker {
   /** Makes sure that a local model's server runs, and that the worker knows its address. */
   async #prepareChat(): Promise<void> {
     this.assertModelConfigured();
+    if (lacksSecret(this.#llmConfig!)) {
+      // A keyring that was locked at start-up may be open by now.
+      const found = await resolveLlmConfig();
+      if (!lacksSecret(found)) {
+        this.applyLlmConfig(found);
+        return this.#prepareChat();
+      }
+    }
     const config = this.#llmConfig!;
     if (config.provider !== 'ollama') return;
     const server = await ensureOllamaRunning(config.ollamaUrl).catch((error) => ({
@@ -168,6 +177,10 @@ export const aiWorker = new AIWorker();
 
 export function defaultTimeoutFor(kind: WorkerKind): number {
   return kind === 'worker:llmChat' ? 15 * 60_000 : 30_000;
+}
+
+function lacksSecret({ provider, openaiApiKey, cloudToken }: WorkerLlmConfig): boolean {
+  return (provider === 'openai' && !openaiApiKey) || (provider === 'orbelo-cloud' && !cloudToken);
 }
 
 /** An answer that nobody waits for any more is dropped. */

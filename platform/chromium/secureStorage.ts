@@ -47,8 +47,9 @@ let key: Buffer | null = null;
 let reading: Promise<void> | null = null;
 
 function keyOrThrow(): Buffer {
-  if (!key) throw new Error('no secure storage on this computer');
-  return key;
+  if (key) return key;
+  void readKey(); // for the next time: the user may open the keyring now
+  throw new Error('no secure storage on this computer');
 }
 
 function readKey(): Promise<void> {

@@ -4,11 +4,11 @@ import { addAlias, addEntry, getDictionary, removeEntry, updateEntry } from '../
 import {
   llmConfigForWindow,
   pushLlmConfigToWorker,
-  resolveLlmConfig,
   setLlmConfig,
   testLlm,
 } from '../../ai/llmConfig';
 import { listOllamaModels, pullOllamaModel } from '../../ai/ollamaModels';
+import { resolveLlmConfig } from '../../ai/resolvedLlmConfig';
 import {
   applyDictionaryToSession,
   suggestDictionaryCorrections,
