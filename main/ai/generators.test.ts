@@ -72,6 +72,16 @@ test('a summary is told word by word, and only a whole one replaces the old', as
   expect(await textOf('notes', 'summary.md')).toBe(text);
 });
 
+test('of silence the model is asked nothing', async () => {
+  await sessionWith('silence', ['[BLANK_AUDIO]', 'Um.']);
+  const asked = model.chats.length;
+  await expect(generateSummary('silence')).rejects.toThrow(
+    'transcript is empty — nothing to summarize',
+  );
+  await expect(generateTasks('silence')).rejects.toThrow(/^transcript is empty$/);
+  expect(model.chats.length).toBe(asked);
+});
+
 test('a long transcript is read in parts; what both name is kept once, with sources that exist', async () => {
   const filler = 'We went through the figures of the year again and found nothing new. '.repeat(10);
   const lines = Array.from({ length: 220 }, (_, index) => `${index}: ${filler}`);

@@ -33,8 +33,9 @@ export async function readingContext(
   sessionId: string,
   extractionId: string,
   outputLanguage?: string,
+  whenEmpty?: string,
 ): Promise<ReadingContext> {
-  const transcript = await readSessionTranscript(sessionId);
+  const transcript = await readSessionTranscript(sessionId, whenEmpty);
   aiWorker.assertModelConfigured();
   const [chosen, lensId, dictionary] = await Promise.all([
     rememberExtractionLanguage(sessionId, extractionId, outputLanguage),

@@ -29,7 +29,12 @@ export async function generateSummary(
   outputLanguage?: string,
   extractionId = PRIMARY_EXTRACTION_ID,
 ): Promise<Summary> {
-  const context = await readingContext(sessionId, extractionId, outputLanguage);
+  const context = await readingContext(
+    sessionId,
+    extractionId,
+    outputLanguage,
+    'transcript is empty — nothing to summarize',
+  );
   const transcript = formatTranscript(context.transcript);
   const { system, userPrompt, cloud } = renderExtractPrompts(context.lens, 'summary', {
     detectedLanguage: context.language,

@@ -1,11 +1,12 @@
-import { join } from 'node:path';
 import type { ChannelReply } from '../../shared/contracts';
 import { Transcript } from '../../shared/sessionFiles';
 import { wordRegex } from '../../shared/words';
+import { readTranscript, transcriptPath } from '../recording/transcriptFile';
 import { assertNotTranscribing } from '../recording/transcriptionRuns';
-import { breathe, changeJson, mustExist, readJson, sessionDir } from '../store/foundations';
+import { breathe, changeJson, mustExist } from '../store/foundations';
 import { getDictionary, glossaryLines } from './dictionary';
 import { isRecord, normaliseSourceIds, tryParseArray } from './structuredOutput';
+import { NO_TRANSCRIPT } from './transcriptText';
 import { aiWorker } from './worker';
 
 // Putting the user's terms right where the recogniser misheard them.
@@ -61,9 +62,9 @@ export async function applyDictionaryToSession(
 export async function suggestDictionaryCorrections(
   sessionId: string,
 ): Promise<ChannelReply<'dictionary:suggestCorrections'>['suggestions']> {
-  const read = await readJson(transcriptPath(sessionId), Transcript);
-  if (read.state !== 'ok') return transcriptMustExist(read.state, read.reason);
-  const { utterances, language = 'unknown' } = read.value;
+  const transcript = await readTranscript(sessionId);
+  if (!transcript) throw new Error(NO_TRANSCRIPT);
+  const { utterances, language = 'unknown' } = transcript;
   const dictionary = await getDictionary();
   if (utterances.length === 0 || dictionary.entries.length === 0) return [];
 
@@ -101,10 +102,5 @@ function firstLines(lines: string[]): string {
 }
 
 function transcriptMustExist(state: 'missing' | 'invalid', reason: string): never {
-  if (state === 'missing') throw new Error('no transcript yet — run transcribe first');
-  return mustExist(state, reason);
-}
-
-function transcriptPath(sessionId: string): string {
-  return join(sessionDir(sessionId), 'transcript.json');
+  return mustExist(state, state === 'missing' ? NO_TRANSCRIPT : reason);
 }

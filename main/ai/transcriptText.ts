@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { parseSessionFile, type Transcript, type Utterance } from '../../shared/sessionFiles';
-import { sessionDir } from '../store/foundations';
+import type { Transcript, Utterance } from '../../shared/sessionFiles';
+import { readTranscript } from '../recording/transcriptFile';
 
 // A transcript as a language model reads it.
+
+export const NO_TRANSCRIPT = 'no transcript yet — run transcribe first';
 
 /** Longer transcripts are read in parts of this size. */
 export const MAX_GEN_TRANSCRIPT_CHARS = 100_000;
@@ -11,13 +11,16 @@ export const MAX_GEN_TRANSCRIPT_CHARS = 100_000;
 const UTTERANCE_OVERHEAD_CHARS = 40;
 const MIN_LINE_CHARS = 3;
 
-export async function readSessionTranscript(sessionId: string): Promise<Transcript> {
-  const path = join(sessionDir(sessionId), 'transcript.json');
-  const text = await readFile(path, 'utf8').catch(() => {
-    throw new Error('no transcript yet — run transcribe first');
-  });
-  const transcript = parseSessionFile('transcript.json', text);
-  if (transcript.utterances.length === 0) throw new Error('transcript is empty');
+/** Fails when there is nothing to read: of silence a model would invent a meeting. */
+export async function readSessionTranscript(
+  sessionId: string,
+  whenEmpty = 'transcript is empty',
+): Promise<Transcript> {
+  const transcript = await readTranscript(sessionId);
+  if (!transcript) throw new Error(NO_TRANSCRIPT);
+  if (!transcript.utterances.some((utterance) => readableText(utterance))) {
+    throw new Error(whenEmpty);
+  }
   return transcript;
 }
 
@@ -65,9 +68,14 @@ export function windowUtterances(utterances: Utterance[], budget: number): Utter
 
 function readable(utterances: Utterance[]): Utterance[] {
   return utterances
-    .filter(({ text }) => !isWhisperHallucination(text))
-    .map((utterance) => ({ ...utterance, text: stripFillers(utterance.text) }))
-    .filter(({ text }) => text.length >= MIN_LINE_CHARS);
+    .map((utterance) => ({ ...utterance, text: readableText(utterance) }))
+    .filter(({ text }) => text);
+}
+
+/** Empty when nothing worth reading was said. */
+function readableText({ text }: Utterance): string {
+  const cleaned = isWhisperHallucination(text) ? '' : stripFillers(text);
+  return cleaned.length >= MIN_LINE_CHARS ? cleaned : '';
 }
 
 /** A lone tag such as "[MUSIC]": the recogniser heard no words. */
