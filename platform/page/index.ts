@@ -1,4 +1,5 @@
 import { START_PAGE_MESSAGE } from '../pageNames';
+import { withholdBrowserKeys } from './browserKeys';
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
 import { showMenuBar } from './menuBar';
@@ -20,6 +21,7 @@ export function startPageLayer(): boolean {
   keepLinksOutside();
   reportWindowState();
   showMenuBar();
+  withholdBrowserKeys();
   serveMain();
   return true;
 }

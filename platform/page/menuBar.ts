@@ -43,6 +43,8 @@ function createMenuBar(choose: (id: number) => void): { set(items: ShownMenuItem
     ' ': () => pick(current),
   };
 
+  addEventListener('keydown', onKeyLast); // before the browser's keys are withheld
+
   return {
     set(items) {
       if (menus.length === 0) attach();
@@ -60,7 +62,6 @@ function createMenuBar(choose: (id: number) => void): { set(items: ShownMenuItem
     document.adoptedStyleSheets.push(room);
     whenPageHasBody(() => document.documentElement.append(host));
     addEventListener('keydown', onKeyFirst, { capture: true });
-    addEventListener('keydown', onKeyLast);
     addEventListener('keyup', ({ key }) => key === 'Alt' && bar.removeAttribute('data-alt'));
     for (const event of ['blur', 'resize']) addEventListener(event, close);
     // Else the press would take the focus out of the page.
