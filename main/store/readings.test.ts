@@ -39,6 +39,7 @@ test('a session’s first lens comes from its folder, the settings or its space'
   // Once settled it stays.
   expect(await firstLens('study')).toBe('student');
   await expect(listExtractions('nowhere')).rejects.toThrow('ENOENT');
+  await expect(ensureExtractionDir('nowhere', 'student-1')).rejects.toThrow('ENOENT');
 });
 
 test.each([

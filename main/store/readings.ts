@@ -1,4 +1,4 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { access, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { ExtractionIdWire } from '../../shared/records';
@@ -56,9 +56,12 @@ export function artifactPath(sessionId: string, extractionId: string, filename: 
   return join(extractionDir(sessionId, extractionId), filename);
 }
 
+/** Fails when the session is gone: what a model still writes must not bring its folder back. */
 export async function ensureExtractionDir(sessionId: string, extractionId: string): Promise<void> {
   const folder = extractionDir(sessionId, extractionId);
-  if (!isPrimary(extractionId)) await mkdir(folder, { recursive: true });
+  if (isPrimary(extractionId)) return;
+  await access(sessionDir(sessionId));
+  await mkdir(folder, { recursive: true });
 }
 
 // ---- The list of readings

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
 import { type ActiveRecording, setActiveRecording } from '../recording/activeRecording';
+import { runTranscription } from '../recording/transcriptionRuns';
 import { sessionsRoot } from './foundations';
 import {
   captureLog,
@@ -105,6 +106,17 @@ test('the session being recorded is not deleted, not even a part of it', async (
   await expect(deleteSession('running', 'video')).rejects.toThrow('this session is being recorded');
   setActiveRecording(null);
   expect(trash).not.toHaveBeenCalled();
+});
+
+test('sound that is being transcribed stays, unless the whole session goes', async () => {
+  await writeSession('heard', {}, media);
+  const run = runTranscription('heard', async (cancelled) => {
+    await new Promise((resolve) => cancelled.addEventListener('abort', resolve));
+    expect(trash).not.toHaveBeenCalled();
+  });
+  await expect(deleteSession('heard', 'audio')).rejects.toThrow('transcription already running');
+  await deleteSession('heard', 'all');
+  await run;
 });
 
 test('log lines keep their order, and a bad id is ignored', async () => {

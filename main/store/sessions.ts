@@ -6,6 +6,7 @@ import { SESSION_THUMBNAIL_FILE, type Session, type Space } from '../../shared/s
 import { parseSessionFile } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
 import { getActiveRecording } from '../recording/activeRecording';
+import { assertNotTranscribing, endTranscription } from '../recording/transcriptionRuns';
 import {
   inTurn,
   joinNext,
@@ -104,7 +105,9 @@ export async function deleteSession(sessionId: string, scope: DeleteScope): Prom
   if (getActiveRecording()?.sessionId === sessionId) {
     throw new Error('this session is being recorded');
   }
+  if (scope === 'raw' || scope === 'audio') assertNotTranscribing(sessionId);
   if (scope === 'all') {
+    await endTranscription(sessionId);
     const sizes = await Promise.all(
       MEDIA_FOLDERS.map((folder) => measureMedia(path, folder, false)),
     );
