@@ -112,7 +112,8 @@ function ollamaBinaryPath(): string {
 async function launchManagedAndWait(program: string, timeoutMs: number): Promise<boolean> {
   const modelsDir = join(platform.app.userDataPath(), 'ollama-models');
   await mkdir(modelsDir, { recursive: true }).catch(() => {});
-  spawnManaged(program, modelsDir);
+  // One that was too slow for an earlier caller is still on its way.
+  if (!managed) spawnManaged(program, modelsDir);
   const deadline = Date.now() + timeoutMs;
   while (Date.now() < deadline) {
     if (await probe(MANAGED_URL)) return true;

@@ -146,7 +146,10 @@ function stallWatch() {
   return {
     signal: controller.signal,
     goesOn: () => void timer.refresh(),
-    end: () => clearTimeout(timer),
+    end() {
+      clearTimeout(timer);
+      controller.abort(); // a full disk or a refusal leaves an answer that nobody reads to its end
+    },
   };
 }
 
