@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import {
   createOrganisation,
@@ -18,7 +18,9 @@ import {
   updatePerson,
   updateProject,
 } from './directory';
+import { userDataFile } from './foundations';
 import { createRelation, readRelations } from './relations';
+import { document, mention, writeSession } from './testSessions';
 
 const bytes = (text: string) => Buffer.from(text);
 
@@ -121,6 +123,17 @@ test('edits from two windows at once all survive', async () => {
   const { people } = await readPeople();
   expect(people).toHaveLength(before + 20);
   expect(new Set(people.map(({ id }) => id)).size).toBe(people.length);
+});
+
+test('a list that was damaged gives nobody an id that meetings or relations still name', async () => {
+  const links = [mention('m0', 'person', 'Eva', { personId: 'p70' })];
+  await writeSession('met', {}, { 'mentions.json': document('met', { items: links }) });
+  const ends = { aKind: 'person', aId: 'p3', bKind: 'project', bId: 'pr40' } as const;
+  await createRelation({ type: 'leads', ...ends });
+  await writeFile(userDataFile('people.json'), '');
+  await writeFile(userDataFile('projects.json'), '');
+  expect((await createPerson({ name: 'Somebody else' })).id).toBe('p71');
+  expect((await createProject({ name: 'Something else' })).id).toBe('pr41');
 });
 
 test.each(['../people.json', '..', 'a/b.jpg', ''])('%j is no picture', (name) => {

@@ -2,8 +2,10 @@ import { mkdir, rm } from 'node:fs/promises';
 import { z } from 'zod';
 import type { EntityKind } from '../../shared/relations';
 import { atomicWriteFile } from '../core/files';
+import { getSettings } from '../core/settings';
 import { changeJson, cut, largestNumber, now, readJson, userDataFile } from './foundations';
-import { deleteRelationsOf } from './relations';
+import { scanMentions } from './mentions';
+import { deleteRelationsOf, readRelations } from './relations';
 
 const RecordBase = z.object({
   id: z.string().min(1).max(64),
@@ -134,6 +136,7 @@ function directory<R extends AnyRecord, List extends string, ImageInput extends 
     const name = nameOf(input.name);
     const file = await changeRecords(async (records, lastNumber) => {
       const id = `${idPrefix}${lastNumber + 1}`;
+      const createdAt = now();
       const created: AnyRecord = {
         id,
         name,
@@ -141,8 +144,8 @@ function directory<R extends AnyRecord, List extends string, ImageInput extends 
         notes: textOf(input.notes, 4096),
         email: textOf(input.email, 320),
         [imageField]: await writeImage(id, input[imageInput]),
-        createdAt: now(),
-        updatedAt: now(),
+        createdAt,
+        updatedAt: createdAt,
       };
       return [...records, created as R];
     });
@@ -200,12 +203,28 @@ function directory<R extends AnyRecord, List extends string, ImageInput extends 
           records.map(({ id }) => id),
         ),
       );
-    return changeJson(path(), schema, noRecords, async (file) => {
+    return changeJson(path(), schema, startAgain, async (file) => {
       const lastNumber = largest(file, file[list]);
       const records = await change(file[list], lastNumber);
       const raised = Math.max(lastNumber, largest(file, records));
       return { ...file, ...(raised >= 0 && { lastNumber: raised }), [list]: records };
     });
+  }
+
+  /** After a list was lost: meetings, relations and settings still name the records that it held. */
+  async function startAgain(): Promise<File> {
+    const [sessions, { relations }, { ownerPersonId }] = await Promise.all([
+      scanMentions(),
+      readRelations(),
+      getSettings(),
+    ]);
+    const named = [
+      ...sessions.flatMap(({ items }) => items.flatMap(({ keys }) => keys)),
+      ...relations.flatMap(({ aKind, aId, bKind, bId }) => [`${aKind}:${aId}`, `${bKind}:${bId}`]),
+      `person:${ownerPersonId}`,
+    ];
+    const lastNumber = largestNumber(`${kind}:${idPrefix}`, named);
+    return { ...noRecords(), ...(lastNumber >= 0 && { lastNumber }) };
   }
 
   function recordById(records: R[], id: string): R {

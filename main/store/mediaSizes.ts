@@ -42,7 +42,9 @@ export async function measureMedia(
   const before = known.get(key);
   if (!stillWritten && before?.mtimeMs === mtimeMs) return before;
 
-  const measure = await measureFolder(path, mtimeMs);
+  const measure = await measureFolder(path, mtimeMs).catch(() => null);
+  // Moved to the trash meanwhile, or damaged: the other sessions are listed all the same.
+  if (!measure) return NOTHING;
   if (!stillWritten && Date.now() - mtimeMs > SETTLED_MS) {
     known.set(key, measure);
     unsaved = true;

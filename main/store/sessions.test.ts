@@ -34,12 +34,13 @@ test('the list holds every readable session, newest first, with its media', asyn
   await writeSession('old', { startedAt: '2026-01-01T09:00:00.000Z', tags: ['a'] }, media);
   await writeSession('new', { startedAt: '2026-02-01T09:00:00.000Z' });
   await writeSession('damaged', {}, { 'session.json': '{' });
+  await writeSession('odd', { startedAt: '2025-01-01T09:00:00.000Z' }, { mic: 'not a folder' });
   await writeFile(join(sessionsRoot(), 'stray.txt'), 'x');
   // A copy made in the file manager still carries the original's id.
   await writeSession('copy', { id: 'old' });
 
   const items = await listSessions();
-  expect(items.map((item) => item.session.id)).toEqual(['new', 'old']);
+  expect(items.map((item) => item.session.id)).toEqual(['new', 'old', 'odd']);
   expect(items[1]).toMatchObject({
     mic: { count: 1, bytes: 4 },
     systemAudio: { count: 1, bytes: 6 },
@@ -51,6 +52,7 @@ test('the list holds every readable session, newest first, with its media', asyn
   expect((await listSessionMeta()).map(({ id, tags }) => [id, tags])).toEqual([
     ['new', []],
     ['old', ['a']],
+    ['odd', []],
   ]);
   await expect(getSession('damaged')).rejects.toThrow('session.json: invalid JSON — ');
   await expect(getSession('nowhere')).rejects.toThrow('ENOENT');
