@@ -104,7 +104,8 @@ test('no view has a serious accessibility fault, in either theme', async () => {
     await page.locator('h1').waitFor();
     await page.evaluate(axe);
     for (const colorScheme of ['light', 'dark'] as const) {
-      await page.emulateMedia({ colorScheme });
+      // Half-way from one theme to the other, colours are in neither.
+      await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
       const { violations } = (await page.evaluate('axe.run()')) as AxeResults;
       for (const { id, impact, nodes } of violations) {
         if (impact !== 'serious' && impact !== 'critical') continue;
