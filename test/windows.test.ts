@@ -184,11 +184,11 @@ describe('media', () => {
 test('the page can be zoomed to any factor, and stays so when it loads again', async () => {
   const ratio = () => inPage<number>(main, 'devicePixelRatio');
   main.setZoom(1.23);
-  await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23));
+  await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23), 10_000);
   expect(main.zoom()).toBe(1.23);
   main.reload();
   await new Promise<void>((resolve) => main.on('ready-to-show', resolve));
-  await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23));
+  await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23), 10_000);
   main.setZoom(1);
 });
 

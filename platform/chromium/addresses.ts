@@ -85,34 +85,34 @@ async function answer(
   url: URL,
   { method, headers }: Protocol.Network.Request,
 ): Promise<void> {
-  try {
-    const response = await respond({
-      path: url.pathname.slice(1),
-      query: url.search,
-      method,
-      headers: withoutOpenRange(
-        Object.fromEntries(
-          Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]),
-        ),
-      ),
+  const lowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]);
+  const asked = {
+    path: url.pathname.slice(1),
+    query: url.search,
+    method,
+    headers: withoutOpenRange(Object.fromEntries(lowerCase)),
+  };
+  const response = await respond(asked)
+    .then(async (response) => ({ ...response, body: await wholeBody(response.body) }))
+    .catch((error) => {
+      console.error(`[addresses] ${url.href} failed: ${error}`);
+      return null;
     });
-    const { body } = response;
-    const bytes =
-      typeof body === 'string'
-        ? Buffer.from(body)
-        : Buffer.isBuffer(body)
-          ? body
-          : await buffer(body);
-    await browser.send('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: response.status,
-      responseHeaders: Object.entries(response.headers).map(([name, value]) => ({ name, value })),
-      body: bytes.toString('base64'),
-    });
-  } catch (error) {
-    console.error(`[addresses] ${url.href} failed: ${error}`);
+  if (!response) {
     await browser.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+    return;
   }
+  await browser.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: response.status,
+    responseHeaders: Object.entries(response.headers).map(([name, value]) => ({ name, value })),
+    body: response.body.toString('base64'),
+  });
+}
+
+async function wholeBody(body: AddressResponse['body']): Promise<Buffer> {
+  if (typeof body === 'string') return Buffer.from(body);
+  return Buffer.isBuffer(body) ? body : buffer(body);
 }
 
 const PIECE_BYTES = 1 << 20;

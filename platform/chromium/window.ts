@@ -82,30 +82,36 @@ export class ChromiumWindow implements AppWindow {
   }
 
   private async load(): Promise<void> {
-    const { host, windowId } = await this.opened;
-    const page = await this.page;
+    const { host, target, windowId } = await this.opened;
+    const { session } = target;
     if (windowId !== null) {
-      await this.place();
+      void this.place();
       if (needsHints(this.options) && !host.headless) await this.applyHints();
     }
-    if (host.unattended)
-      page.on('Page.javascriptDialogOpening', () => {
-        page.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
-      });
-    const color = colorOf(this.options.backgroundColor);
-    if (color) await page.send('Emulation.setDefaultBackgroundColorOverride', { color });
-
-    const url = `${PAGE_ORIGIN}/${queryText(this.query)}`;
-    const { errorText } = await page.send('Page.navigate', { url });
-    if (errorText) this.emit('load-failed', { code: -2, description: errorText, url });
-    page.on('Page.loadEventFired', () => {
-      if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
-      this.emit('ready-to-show');
-    });
-    page.on('Inspector.targetCrashed', () => {
+    session.on('Inspector.targetCrashed', () => {
       console.error(`[window ${this.id}] its page has crashed and is loaded again`);
       this.reload();
     });
+    if (host.unattended)
+      session.on('Page.javascriptDialogOpening', () => {
+        session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
+      });
+    const color = colorOf(this.options.backgroundColor);
+    if (color) session.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignore);
+
+    const url = `${PAGE_ORIGIN}/${queryText(this.query)}`;
+    let isThere = false; // the blank page before it loads too
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === target.id) isThere = frame.url.startsWith(PAGE_ORIGIN);
+    });
+    session.on('Page.loadEventFired', () => {
+      if (!isThere) return;
+      if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
+      this.emit('ready-to-show');
+    });
+    await this.page; // once the page has moved on, the script before it would come too late
+    const { errorText } = await session.send('Page.navigate', { url });
+    if (errorText) this.emit('load-failed', { code: -2, description: errorText, url });
   }
 
   show({ activate = true }: { activate?: boolean } = {}): void {

@@ -101,7 +101,6 @@ export async function serveWindows(host: Host): Promise<void> {
   await Promise.all([
     interceptRequests(browser, {
       isOwnPage: (frameId) => windowsByTarget.has(frameId),
-      whenJoined: async (frameId) => windowsByTarget.get(frameId)?.page,
       refuseDocument(frameId, url) {
         const isStranger = strangers.has(frameId);
         const window = isStranger ? openWindows[0] : windowsByTarget.get(frameId);
