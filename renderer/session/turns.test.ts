@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { turnAt, turnsOf } from './turns';
 
-test('a transcript reads in paragraphs, which end with a speaker, a silence or a minute', () => {
+test('a transcript reads in paragraphs, which end with a speaker, a silence, a minute or a name', () => {
   const said = (speakerId: string, startSec: number, endSec: number, text: string) => ({
     id: text,
     speakerId,
@@ -16,14 +16,16 @@ test('a transcript reads in paragraphs, which end with a speaker, a silence or a
     said('others', 30, 62, 'is ready'),
     said('others', 62, 70, 'in May.'),
     said('others', 80, 82, 'Good.'),
+    said('others', 82, 84, 'Åse Lie: Done.'),
   ]);
   expect(turns.map(({ startSec, text }) => [startSec, text])).toEqual([
     [1, 'Shall we? Yes.'],
     [5, 'The quay is ready'],
     [62, 'in May.'],
     [80, 'Good.'],
+    [82, 'Åse Lie: Done.'],
   ]);
-  expect([0, 61, 500].map((sec) => turnAt(turns, sec)?.text)).toEqual([
+  expect([0, 61, 81].map((sec) => turnAt(turns, sec)?.text)).toEqual([
     'Shall we? Yes.',
     'The quay is ready',
     'Good.',

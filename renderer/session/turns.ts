@@ -12,6 +12,8 @@ export interface Turn {
 
 const LONGEST_TURN_SEC = 60;
 const BREAK_SEC = 4;
+/** Minutes and imported texts name who speaks in the line itself: "Maya: The site is ready." */
+const NAMES_ITS_SPEAKER = /^\s*\p{Lu}[\p{L}\p{M} .'-]{0,30}:\s/u;
 
 /** Puts a transcript into paragraphs, so that it reads like a text and not like a log. */
 export function turnsOf(utterances: readonly Utterance[]): Turn[] {
@@ -22,7 +24,8 @@ export function turnsOf(utterances: readonly Utterance[]): Turn[] {
     if (
       turn?.speakerId === speakerId &&
       startSec - lastEndSec < BREAK_SEC &&
-      endSec - turn.startSec < LONGEST_TURN_SEC
+      endSec - turn.startSec < LONGEST_TURN_SEC &&
+      !NAMES_ITS_SPEAKER.test(text)
     ) {
       turn.text += ` ${text.trim()}`;
     } else {
