@@ -15,6 +15,16 @@ import { seedSamplesIfNeeded } from './samples/seedSamples';
 /** The embedded player refuses to run on a page that doesn't say who shows it. */
 const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
 
+/** Steps of areas that are still to be built, each called in its place in the order. */
+const toCome = {
+  offerLegalImport: async () => {},
+  reconcileIndex: async () => {},
+  initAutoUpdater: () => {},
+  applyGlobalRecordShortcut: async () => {},
+  startStudyReminders: () => {},
+  startSync: async () => {},
+};
+
 /**
  * Brings every service up before the window opens: its first request finds a handler, its first list
  * the repaired and the sample sessions.
@@ -30,8 +40,14 @@ export async function startUp(): Promise<void> {
   void attempt('resolveLlmConfig', pushLlmConfigToWorker);
   void attempt('migrateLegacyModels', migrateLegacyModels);
   await repairRecordings();
+  await attempt('legal import', toCome.offerLegalImport);
   await seedSamplesIfNeeded();
+  void attempt('search index reconcile', toCome.reconcileIndex);
+  toCome.initAutoUpdater();
+  void attempt('applyGlobalRecordShortcut', toCome.applyGlobalRecordShortcut);
   createWindow();
+  toCome.startStudyReminders();
+  void attempt('startSync', toCome.startSync);
 }
 
 async function repairRecordings(): Promise<void> {

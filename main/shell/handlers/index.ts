@@ -5,6 +5,7 @@ import { registerGeneratorHandlers } from './generators';
 import { registerHudHandlers } from './hud';
 import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
+import { registerPermissionHandlers } from './permissions';
 import { registerProjectsHandlers } from './projects';
 import { registerRecordingHandlers } from './recording';
 import { registerRelationsHandlers } from './relations';
@@ -17,6 +18,7 @@ import { registerWhisperModelHandlers } from './whisperModels';
 export function registerAllIpcHandlers(): void {
   unregisterAll();
   registerAppHandlers();
+  registerPermissionHandlers();
   registerAIHandlers();
   registerRecordingHandlers();
   registerSessionsHandlers();
