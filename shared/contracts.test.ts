@@ -1086,6 +1086,7 @@ test('keys that are not listed are dropped, the stored key of a language model a
   expect(contracts['relations:delete'].input.parse({ id: 'r0', ...extraKey })).toEqual({
     id: 'r0',
   });
+  expect(contracts['dialog:openDocument'].input.parse(extraKey)).toEqual({});
   const stored = { ...settings, llm: { ...settings.llm, openaiApiKeyEncrypted: 'c2VjcmV0' } };
   expect(contracts['settings:get'].output.parse(stored)).toEqual(settings);
   expect(contracts['settings:set'].input.parse(stored)).toEqual(settings);

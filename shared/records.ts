@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { EditionCapabilitiesSchema, EditionId } from './editions';
-import { EntityKind } from './relations';
+import { EntityKind, PropertyField, RelationTypeColor } from './relations';
 import { Session, Space } from './session';
 
 /**
@@ -149,29 +149,11 @@ export type FolderWire = z.infer<typeof FolderWire>;
 
 // ---- Relations of the directory
 
-export const PropertyFieldWire = z.object({
-  key: z
-    .string()
-    .min(1)
-    .max(32)
-    .regex(/^[a-z][a-z0-9_]*$/),
-  label: z.string().min(1).max(64),
-  type: z.enum(['text', 'date', 'longtext']),
-  placeholder: z.string().max(128).optional(),
-});
-export type PropertyFieldWire = z.infer<typeof PropertyFieldWire>;
+export const PropertyFieldWire = PropertyField;
+export type PropertyFieldWire = PropertyField;
 
-export const ARTIFACT_COLORS = [
-  'sky',
-  'amber',
-  'emerald',
-  'violet',
-  'rose',
-  'cyan',
-  'indigo',
-] as const;
-
-const Color = z.enum(ARTIFACT_COLORS);
+const Color = RelationTypeColor;
+export const ARTIFACT_COLORS = Color.options;
 
 export const RelationTypeWire = z.object({
   id: z.string(),

@@ -62,11 +62,7 @@ export const TaskItem = z.object({
 });
 export type TaskItem = z.infer<typeof TaskItem>;
 
-export const Tasks = z.object({
-  schemaVersion: Version,
-  sessionId: Id,
-  items: z.array(TaskItem),
-});
+export const Tasks = listOf(TaskItem);
 export type Tasks = z.infer<typeof Tasks>;
 
 export const Decision = z.object({
@@ -78,11 +74,7 @@ export const Decision = z.object({
 });
 export type Decision = z.infer<typeof Decision>;
 
-export const Decisions = z.object({
-  schemaVersion: Version,
-  sessionId: Id,
-  items: z.array(Decision),
-});
+export const Decisions = listOf(Decision);
 export type Decisions = z.infer<typeof Decisions>;
 
 /** Spelled "organization" here, while the directory's own kind is "organisation". */
@@ -105,12 +97,12 @@ export const MentionItem = z.object({
 });
 export type MentionItem = z.infer<typeof MentionItem>;
 
-export const Mentions = z.object({
-  schemaVersion: Version,
-  sessionId: Id,
-  items: z.array(MentionItem),
-});
+export const Mentions = listOf(MentionItem);
 export type Mentions = z.infer<typeof Mentions>;
+
+function listOf<I extends z.ZodType>(item: I) {
+  return z.object({ schemaVersion: Version, sessionId: Id, items: z.array(item) });
+}
 
 // ---- Timeline: derived from the other files, so it may be deleted at any time
 
@@ -174,17 +166,20 @@ export type SessionFileName = keyof typeof sessionFiles;
 export type SessionFile<F extends SessionFileName> = z.output<(typeof sessionFiles)[F]>;
 
 export function parseSessionFile<F extends SessionFileName>(file: F, text: string): SessionFile<F> {
+  return parseJson<unknown>(file, sessionFiles[file], text) as SessionFile<F>;
+}
+
+/** Checks the text of any JSON file. `file` only names it in the errors. */
+export function parseJson<T>(file: string, schema: z.ZodType<T>, text: string): T {
   let value: unknown;
   try {
     value = JSON.parse(text);
   } catch (error) {
     throw new Error(`${file}: invalid JSON — ${(error as Error).message}`);
   }
-  const result = sessionFiles[file].safeParse(value);
-  if (!result.success) {
-    throw new Error(`${file}: schema mismatch — ${result.error.issues.length} issue(s)`);
-  }
-  return result.data as SessionFile<F>;
+  const result = schema.safeParse(value);
+  if (result.success) return result.data;
+  throw new Error(`${file}: schema mismatch — ${result.error.issues.length} issue(s)`);
 }
 
 export function serializeSessionFile<F extends SessionFileName>(

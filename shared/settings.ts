@@ -34,6 +34,13 @@ export const LanguageCode = z.enum([
 ]);
 export type LanguageCode = z.infer<typeof LanguageCode>;
 
+/** The languages to choose from for meetings. "no" stands for all spoken Norwegian. */
+export const ALL_LANGUAGES: readonly LanguageCode[] = LanguageCode.exclude([
+  'auto',
+  'nb',
+  'nn',
+]).options;
+
 export const UiLanguage = z.enum(['en', 'nb']);
 export type UiLanguage = z.infer<typeof UiLanguage>;
 

@@ -1,6 +1,6 @@
 import {
   assertArtifactTypeId,
-  GENERIC_ARTIFACT_SCHEMA_VERSION,
+  emptyArtifact,
   GenericArtifact,
   type GenericArtifactItem,
 } from '../store/artifacts';
@@ -48,13 +48,7 @@ export async function generateArtifact(
   const keys = type.fields.map(({ key }) => key);
   const drawn = answers.filter(isRecord).map((answer) => readItem(answer, keys, validIds));
 
-  const empty = (): GenericArtifact => ({
-    schemaVersion: GENERIC_ARTIFACT_SCHEMA_VERSION,
-    sessionId,
-    extractionId,
-    artifactTypeId,
-    items: [],
-  });
+  const empty = () => emptyArtifact(sessionId, artifactTypeId, extractionId);
   // One link of a map begins where another one does, so there an item is known by all it says.
   const knownBy = artifactTypeId === 'concept_relations' ? keys : keys.slice(0, 1);
   const isUsers = ({ added, fields }: GenericArtifactItem) =>

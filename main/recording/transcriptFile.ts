@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { type Speaker, Transcript } from '../../shared/sessionFiles';
+import { parseJson, type Speaker, Transcript } from '../../shared/sessionFiles';
 import { atomicWriteFile, isMissing } from '../core/files';
-import { inTurn, parseJson, sessionDir } from '../store/foundations';
+import { inTurn, sessionDir } from '../store/foundations';
 import type { Track } from './sessionFolder';
 
 export const SPEAKER_OF: Record<Track, Speaker> = {

@@ -2,8 +2,9 @@ import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
 import { ArtifactTypeId } from '../../shared/artifactTypes';
 import { Id } from '../../shared/session';
+import { parseJson } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
-import { changeJson, emptyWhenMissing, nextId, parseJson, readJson } from './foundations';
+import { changeJson, emptyWhenMissing, nextId, readJson } from './foundations';
 import {
   artifactPath,
   ensureExtractionDir,
@@ -161,7 +162,7 @@ function patched(item: GenericArtifactItem, patch: ArtifactItemPatch): GenericAr
   };
 }
 
-function emptyArtifact(
+export function emptyArtifact(
   sessionId: string,
   artifactTypeId: string,
   extractionId: string,

@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ZodType } from 'zod';
 import { platform } from '../../platform';
-import { sessionFiles } from '../../shared/sessionFiles';
+import { parseJson, sessionFiles } from '../../shared/sessionFiles';
 import { atomicWriteFile, copyAside, isMissing } from '../core/files';
 
 // ---- Ids and paths
@@ -75,19 +75,6 @@ export async function readJson<T>(path: string, schema: ZodType<T>): Promise<Jso
   } catch (error) {
     return { state: 'invalid', reason: messageOf(error) };
   }
-}
-
-/** Words its errors as `parseSessionFile` does. */
-export function parseJson<T>(file: string, schema: ZodType<T>, text: string): T {
-  let raw: unknown;
-  try {
-    raw = JSON.parse(text);
-  } catch (error) {
-    throw new Error(`${file}: invalid JSON — ${messageOf(error)}`);
-  }
-  const checked = schema.safeParse(raw);
-  if (checked.success) return checked.data;
-  throw new Error(`${file}: schema mismatch — ${checked.error.issues.length} issue(s)`);
 }
 
 const turns = new Map<string, Promise<unknown>>();

@@ -184,6 +184,6 @@ async function namesIn(folder: string): Promise<string[]> {
   }
 }
 
-export function compareText(a: string, b: string): number {
+function compareText(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
-import type { LanguageCode, UiLanguage } from '../../shared/settings';
+import { ALL_LANGUAGES, type LanguageCode, type UiLanguage } from '../../shared/settings';
 import { readUiLanguage, SUPPORTED_UI_LANGUAGES } from '../i18n';
 import { Button } from '../ui/Button';
 import { CheckRow, Label } from '../ui/fields';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
-import { ALL_LANGUAGES, type SpokenLanguages } from './answers';
+import type { SpokenLanguages } from './answers';
 import { Step } from './Step';
 
 export function LanguageStep({

@@ -14,26 +14,6 @@ export const SETUP_MODEL: ModelId = 'large-v3-turbo-q5_0';
 
 export const DEFAULT_OLLAMA_MODEL = defaultSettings().llm?.ollamaModel ?? 'gemma4:latest';
 
-export const ALL_LANGUAGES: readonly LanguageCode[] = [
-  'en',
-  'no',
-  'sv',
-  'da',
-  'fi',
-  'is',
-  'de',
-  'fr',
-  'es',
-  'it',
-  'nl',
-  'pt',
-  'pl',
-  'cs',
-  'ru',
-  'ja',
-  'zh',
-];
-
 export type UseCase = 'study' | 'meetings' | 'legal' | 'both';
 
 interface UseCaseTraits {

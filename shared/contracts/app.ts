@@ -39,8 +39,8 @@ export const app = {
   },
 
   'dialog:openMedia': { input: Empty, output: ChosenFile },
-  'dialog:openDocument': { input: Empty, output: ChosenFile },
-  'dialog:openAnkiDeck': { input: Empty, output: ChosenFile },
+  'dialog:openDocument': { input: z.object({}), output: ChosenFile },
+  'dialog:openAnkiDeck': { input: z.object({}), output: ChosenFile },
   'dialog:openLesson': {
     input: z.object({ kind: z.enum(['file', 'folder']).optional() }),
     output: ChosenFile,

@@ -1,5 +1,5 @@
 import { platform } from '../../../platform';
-import type { LanguageCode, Settings } from '../../../shared/settings';
+import { ALL_LANGUAGES, type LanguageCode, type Settings } from '../../../shared/settings';
 import { addAlias, addEntry, getDictionary, removeEntry, updateEntry } from '../../ai/dictionary';
 import {
   llmConfigForWindow,
@@ -73,32 +73,12 @@ async function applySettings(settings: Settings): Promise<void> {
   );
 }
 
-const MEETING_LANGUAGES: LanguageCode[] = [
-  'en',
-  'no',
-  'sv',
-  'da',
-  'fi',
-  'is',
-  'de',
-  'fr',
-  'es',
-  'it',
-  'nl',
-  'pt',
-  'pl',
-  'cs',
-  'ru',
-  'ja',
-  'zh',
-];
-
 /** The languages a user probably meets in, from those of the system. English is always among them. */
 export function suggestedLanguages(preferred: string[]): LanguageCode[] {
   const codes = preferred.map((tag) => {
     const code = tag.toLowerCase().split(/[-_]/)[0];
     return code === 'nb' || code === 'nn' ? 'no' : code;
   });
-  const known = codes.flatMap((code) => MEETING_LANGUAGES.filter((language) => language === code));
+  const known = codes.flatMap((code) => ALL_LANGUAGES.filter((language) => language === code));
   return [...new Set([...known, 'en' as const])];
 }
