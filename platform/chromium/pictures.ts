@@ -22,7 +22,7 @@ export type Widen = (changed: Bounds, whole: Size) => Bounds;
 export interface Pictures {
   /**
    * What has changed since the last call, at first everything; null when nothing has or nothing is
-   * to be seen, as in a minimised window.
+   * to be seen, as in a minimised window. Its image must be read before the next call.
    */
   takeChange(widen: Widen): Promise<Change | null | 'gone'>;
   close(): void;

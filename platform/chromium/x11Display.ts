@@ -17,10 +17,12 @@ export function hasXDisplay(): boolean {
   return process.platform === 'linux' && !!process.env.DISPLAY;
 }
 
-export async function openXDisplay(): Promise<XDisplay> {
+export async function openXDisplay({ sharesMemory = false } = {}): Promise<XDisplay> {
   const { default: x11 } = await import('x11');
   const display = await new Promise<import('x11').Display>((resolve, reject) => {
-    x11.createClient({ shm: false }, (error, opened) => (error ? reject(error) : resolve(opened)));
+    x11.createClient({ shm: sharesMemory }, (error, opened) =>
+      error ? reject(error) : resolve(opened),
+    );
   });
   const client = display.client;
   // Errors of requests reach their callers; a server that goes away is told through 'end'.

@@ -3,6 +3,7 @@ import type { Pictures } from './pictures';
 import { findSource, overlap } from './screens';
 import { keepWindowContents } from './windowContents';
 import { openXDisplay, type XDisplay } from './x11Display';
+import { pixelReader } from './xPixels';
 
 /** Some programs draw without the server noticing, and a screen can go away without a sign. */
 const LOOK_AT_ALL_MS = 3000;
@@ -10,7 +11,8 @@ const LOOK_AT_ALL_MS = 3000;
 /** The X server tells what was drawn, so that only this has to be fetched. */
 export async function openXPictures(sourceId: string): Promise<Pictures> {
   const windowId = Number(/^window:(\d+)/.exec(sourceId)?.[1] ?? 0);
-  const display = await openXDisplay();
+  const display = await openXDisplay({ sharesMemory: true });
+  const readPixels = await pixelReader(display);
   const letGo = await keepWindowContents(windowId ? [windowId] : []);
   const drawable = windowId || display.root;
   const takeDrawnArea = await watchDrawing(display, drawable).catch(() => () => null);
@@ -36,18 +38,18 @@ export async function openXPictures(sourceId: string): Promise<Pictures> {
         : drawn && overlap({ ...drawn, x: drawn.x - place.x, y: drawn.y - place.y }, all);
       if (!changed) return null;
       const area = widen(changed, all);
-      const pixels = await fetchPixels(display, drawable, place, area).catch(() => null);
+      const at = { ...area, x: place.x + area.x, y: place.y + area.y };
+      const pixels = await readPixels(drawable, at).catch(() => null);
       if (!pixels) {
         place = null; // minimised: all of it counts as new when it comes back
         return null;
       }
       if (isAll) lookedAtAllAt = performance.now();
-      const isSame = isAll && lastOfAll?.equals(pixels);
-      lastOfAll = isAll ? pixels : null;
-      if (isSame) return null;
+      if (isAll && lastOfAll?.equals(pixels)) return null;
+      lastOfAll = isAll ? Buffer.from(pixels) : null;
       const { default: sharp } = await import('sharp');
       const raw = { width: area.width, height: area.height, channels: 4 } as const;
-      return { whole: all, area, image: sharp(toRgba(pixels), { raw }) };
+      return { whole: all, area, image: sharp(pixels, { raw }) };
     },
     close() {
       letGo();
@@ -94,38 +96,6 @@ async function placeOfScreen(sourceId: string): Promise<Bounds | null> {
     width: Math.round(screen.width() * scale),
     height: Math.round(screen.height() * scale),
   };
-}
-
-async function fetchPixels(
-  display: XDisplay,
-  drawable: number,
-  place: Bounds,
-  { x, y, width, height }: Bounds,
-): Promise<Buffer> {
-  const AS_PIXELS = 2;
-  const ALL_PLANES = 0xffffffff;
-  const at = [place.x + x, place.y + y, width, height];
-  const { data } = await display.request<{ data: Buffer }>(
-    'GetImage',
-    AS_PIXELS,
-    drawable,
-    ...at,
-    ALL_PLANES,
-  );
-  return data;
-}
-
-/** The server has blue first. */
-function toRgba(pixels: Buffer): Buffer {
-  const rgba = Buffer.from(
-    pixels.buffer.slice(pixels.byteOffset, pixels.byteOffset + pixels.length),
-  );
-  const words = new Uint32Array(rgba.buffer);
-  for (let i = 0; i < words.length; i++) {
-    const word = words[i]!;
-    words[i] = (word & 0xff00ff00) | ((word & 0xff) << 16) | ((word >>> 16) & 0xff);
-  }
-  return rgba;
 }
 
 function surround(a: Bounds, b: Bounds): Bounds {
