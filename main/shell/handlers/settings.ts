@@ -74,7 +74,7 @@ async function applySettings(settings: Settings): Promise<void> {
 }
 
 /** The languages a user probably meets in, from those of the system. English is always among them. */
-export function suggestedLanguages(preferred: string[]): LanguageCode[] {
+function suggestedLanguages(preferred: string[]): LanguageCode[] {
   const codes = preferred.map((tag) => {
     const code = tag.toLowerCase().split(/[-_]/)[0];
     return code === 'nb' || code === 'nn' ? 'no' : code;
