@@ -15,6 +15,7 @@ export default defineConfig({
         index: 'main/index.ts',
         'worker-ai': 'main/worker-ai/index.ts',
         'seekable-video': 'main/recording/seekableVideoProcess.ts',
+        'search-index': 'main/store/search/thread/index.ts',
       },
       output: { entryFileNames: '[name].js' },
     },

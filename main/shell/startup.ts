@@ -5,6 +5,7 @@ import { aiWorker } from '../ai/worker';
 import { getSettings } from '../core/settings';
 import { migrateLegacyModels } from '../recording/modelFiles';
 import { reconcileStaleSessions } from '../recording/recover';
+import { reconcileIndex } from '../store/search/reconcile';
 import { registerAllIpcHandlers } from './handlers/index';
 import { initMainI18n, resolveUiLanguage } from './i18n';
 import { createWindow } from './mainWindow';
@@ -18,7 +19,6 @@ const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
 /** Steps of areas that are still to be built, each called in its place in the order. */
 const toCome = {
   offerLegalImport: async () => {},
-  reconcileIndex: async () => {},
   initAutoUpdater: () => {},
   applyGlobalRecordShortcut: async () => {},
   startStudyReminders: () => {},
@@ -42,7 +42,7 @@ export async function startUp(): Promise<void> {
   await repairRecordings();
   await attempt('legal import', toCome.offerLegalImport);
   await seedSamplesIfNeeded();
-  void attempt('search index reconcile', toCome.reconcileIndex);
+  void attempt('search index reconcile', reconcileIndex);
   toCome.initAutoUpdater();
   void attempt('applyGlobalRecordShortcut', toCome.applyGlobalRecordShortcut);
   createWindow();

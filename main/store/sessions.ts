@@ -19,6 +19,7 @@ import {
   statOf,
 } from './foundations';
 import { MEDIA_FOLDERS, type MediaFolder, measureMedia, saveMeasures } from './mediaSizes';
+import { removeSession } from './search/reconcile';
 
 export interface StoredSession {
   session: Session;
@@ -112,6 +113,9 @@ export async function deleteSession(sessionId: string, scope: DeleteScope): Prom
       MEDIA_FOLDERS.map((folder) => measureMedia(path, folder, false)),
     );
     await platform.system.moveToTrash(path);
+    await removeSession(sessionId).catch((error) => {
+      console.error(`[sessions] search index removeSession failed: ${error}`);
+    });
     return sizes.reduce((sum, { bytes }) => sum + bytes, 0);
   }
   let bytesFreed = 0;

@@ -9,6 +9,7 @@ import { registerPermissionHandlers } from './permissions';
 import { registerProjectsHandlers } from './projects';
 import { registerRecordingHandlers } from './recording';
 import { registerRelationsHandlers } from './relations';
+import { registerSearchHandlers } from './search';
 import { registerSessionsHandlers } from './sessions';
 import { registerSettingsHandlers } from './settings';
 import { registerTranscriptionHandlers } from './transcription';
@@ -22,6 +23,7 @@ export function registerAllIpcHandlers(): void {
   registerAIHandlers();
   registerRecordingHandlers();
   registerSessionsHandlers();
+  registerSearchHandlers();
   registerPeopleHandlers();
   registerOrganisationsHandlers();
   registerProjectsHandlers();

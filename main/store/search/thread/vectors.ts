@@ -1,0 +1,106 @@
+import { type Index, VECTOR_TABLE, withIndex } from './database';
+import type { Among, Hit } from './find';
+
+/** What a query is about, as the model that made the chunks' vectors sees it. */
+export interface Meaning {
+  model: string;
+  vector: Float32Array;
+}
+
+const MOST_HITS = 100;
+/** Something is always nearest; past this distance it is about something else. */
+const FARTHEST = 0.6;
+
+export function nearestChunks(
+  { db, hasVectorTable }: Index,
+  among: Among,
+  { model, vector }: Meaning,
+): Hit[] {
+  if (!hasVectorTable) return [];
+  const nearest = db
+    .prepare(
+      `SELECT chunk_id, distance FROM chunk_vectors
+       WHERE embedding MATCH @vector AND k = ${MOST_HITS}
+         AND chunk_id IN (SELECT c.id FROM chunks c JOIN sessions s USING (session_id)
+           WHERE c.embed_model = @model AND c.kind IN (SELECT value FROM json_each(@kinds))
+             AND (@space IS NULL OR s.space = @space))
+       ORDER BY distance`,
+    )
+    .raw()
+    .all({ ...among, vector, model }) as [number, number][];
+  const hit = db.prepare('SELECT id, session_id, kind FROM chunks WHERE id = ?').raw();
+  return nearest
+    .filter(([, distance]) => distance <= FARTHEST)
+    .map(([chunkId]) => hit.get(chunkId) as Hit);
+}
+
+/** Whether a search by meaning could find anything. */
+export function hasVectors(model: string): boolean {
+  return withIndex(
+    ({ db, hasVectorTable }) =>
+      hasVectorTable &&
+      db.prepare('SELECT 1 FROM chunks WHERE embed_model = ? LIMIT 1').get(model) !== undefined,
+  );
+}
+
+export interface VectorCounts {
+  available: boolean;
+  embedded: number;
+  total: number;
+}
+
+export function vectorCounts(model: string): VectorCounts {
+  return withIndex(({ db, hasVectorTable }) => {
+    const counts = db
+      .prepare(
+        `SELECT (SELECT count(*) FROM chunks WHERE embed_model = ?) AS embedded,
+           (SELECT count(*) FROM chunks) AS total`,
+      )
+      .get(model) as Omit<VectorCounts, 'available'>;
+    return { available: hasVectorTable, ...counts };
+  });
+}
+
+/** Drops the vectors whose chunk is gone, and all of them when another model has made some. */
+export function keepVectorsOf(model: string): void {
+  withIndex(({ db }) =>
+    db.transaction(() => {
+      if (db.prepare('SELECT 1 FROM chunks WHERE embed_model <> ? LIMIT 1').get(model)) {
+        db.exec(`DROP TABLE chunk_vectors; ${VECTOR_TABLE}`);
+        db.exec('UPDATE chunks SET embed_model = NULL WHERE embed_model IS NOT NULL');
+      } else {
+        db.exec('DELETE FROM chunk_vectors WHERE chunk_id NOT IN (SELECT id FROM chunks)');
+      }
+    })(),
+  );
+}
+
+export interface TextToEmbed {
+  id: number;
+  text: string;
+}
+
+export function textsToEmbed(count: number): TextToEmbed[] {
+  return withIndex(
+    ({ db }) =>
+      db
+        .prepare('SELECT id, text FROM chunks WHERE embed_model IS NULL LIMIT ?')
+        .all(count) as TextToEmbed[],
+  );
+}
+
+/** A chunk may have gone while its text was with the model. */
+export function storeVectors(model: string, vectors: { id: number; vector: Float32Array }[]): void {
+  withIndex(({ db }) => {
+    const mark = db.prepare(
+      'UPDATE chunks SET embed_model = ? WHERE id = ? AND embed_model IS NULL',
+    );
+    const insert = db.prepare('INSERT INTO chunk_vectors (chunk_id, embedding) VALUES (?, ?)');
+    db.transaction(() => {
+      for (const { id, vector } of vectors) {
+        // The extension takes no other number as an id.
+        if (mark.run(model, id).changes > 0) insert.run(BigInt(id), vector);
+      }
+    })();
+  });
+}
