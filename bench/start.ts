@@ -1,14 +1,18 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { setTimeout as delay } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright-core';
 import { startBrowser } from '../platform/chromium/browser';
-import { startApp } from '../test/app';
 import type { BenchRow } from './row';
 
-const RUNS = 7;
+const RUNS = 5;
+const MAIN = fileURLToPath(new URL('../dist/main/index.js', import.meta.url));
 
-/** How long the user waits for the window, beside what the browser alone takes for an empty page. */
+/** How long the user waits for the first picture, beside what the browser alone takes for an empty page. */
 export default async function (): Promise<BenchRow[]> {
   const folder = await mkdtemp(join(tmpdir(), 'orbelo-bench-'));
   const bare: number[] = [];
@@ -25,48 +29,70 @@ export default async function (): Promise<BenchRow[]> {
     {
       name: 'Orbelo, first painted page',
       value: `${orbeloMs} ms`,
-      note: `${(orbeloMs / bareMs).toFixed(2)} times the bare window`,
+      note: `${(orbeloMs / bareMs).toFixed(2)} times the bare window (limit 1.5)`,
     },
   ];
 }
 
 async function startOrbelo(userData: string): Promise<number> {
   const startedAt = Date.now();
-  const app = await startApp({ userData });
-  const paintedAt = await firstPaint(app.window);
-  await app.stop();
+  const main = spawn(process.execPath, [MAIN], {
+    stdio: ['ignore', 'ignore', 'pipe'],
+    env: {
+      ...process.env,
+      ORBELO_USER_DATA: userData,
+      ORBELO_HEADLESS: '1',
+      ORBELO_DEBUG_PORT: '0',
+    },
+  });
+  const address = await new Promise<string>((resolve) => {
+    main.stderr.on('data', (text) => {
+      const found = /^\[debug\] (ws:\S+)/m.exec(String(text))?.[1];
+      if (found) resolve(found);
+    });
+  });
+  const paintedAt = await firstPaint(address);
+  main.kill();
+  await once(main, 'exit');
   return paintedAt - startedAt;
 }
 
 async function startBareWindow(profile: string): Promise<number> {
   const startedAt = Date.now();
-  const address = await new Promise<string>((resolve) => {
-    startBrowser({
-      profile,
-      headless: true,
-      debugPort: 0,
-      onDebugAddress: resolve,
-      startPage: 'data:text/html,.',
-      extraArgs: [],
-    });
+  let foundAddress: (address: string) => void;
+  const address = new Promise<string>((resolve) => {
+    foundAddress = resolve;
   });
-  const browser = await chromium.connectOverCDP(address);
-  const paintedAt = await firstPaint(browser.contexts()[0]!.pages()[0]!);
-  const session = await browser.newBrowserCDPSession();
-  await session.send('Browser.close').catch(() => {});
+  const browser = startBrowser({
+    profile,
+    headless: true,
+    debugPort: 0,
+    onDebugAddress: (text) => foundAddress(text),
+    startPage: 'data:text/html,.',
+    extraArgs: [],
+  });
+  const paintedAt = await firstPaint(await address);
+  await browser.close();
   return paintedAt - startedAt;
 }
 
-/** The time of day at which something first stood on the page. */
-function firstPaint(page: Page): Promise<number> {
-  return page.evaluate<number>(
-    `new Promise((resolve) => {
-      new PerformanceObserver((list) => {
-        const entry = list.getEntriesByName('first-contentful-paint')[0];
-        if (entry) resolve(Math.round(performance.timeOrigin + entry.startTime));
-      }).observe({ type: 'paint', buffered: true });
-    })`,
-  );
+/** The time of day at which something first stood on the page. It is asked late, since asking slows the start. */
+async function firstPaint(address: string): Promise<number> {
+  await delay(3000);
+  const browser = await chromium.connectOverCDP(address);
+  const paintedAt = await browser
+    .contexts()[0]!
+    .pages()[0]!
+    .evaluate<number>(
+      `new Promise((resolve) => {
+        new PerformanceObserver((list) => {
+          const entry = list.getEntriesByName('first-contentful-paint')[0];
+          if (entry) resolve(Math.round(performance.timeOrigin + entry.startTime));
+        }).observe({ type: 'paint', buffered: true });
+      })`,
+    );
+  await browser.close();
+  return paintedAt;
 }
 
 function median(values: number[]): number {

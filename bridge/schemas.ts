@@ -27,7 +27,7 @@ type UnionToIntersection<U> = (U extends U ? (u: U) => 0 : never) extends (i: in
 true satisfies [Channel] extends [Listed] ? true : false;
 
 export async function outputSchema(channel: Channel): Promise<ZodType> {
-  await import('./zodWithoutEval');
+  await import('../shared/zodWithoutEval');
   for (const load of AREAS) {
     const area: Partial<Record<Channel, { output: ZodType }>> = await load();
     const contract = area[channel];
@@ -37,6 +37,6 @@ export async function outputSchema(channel: Channel): Promise<ZodType> {
 }
 
 export async function eventSchema(name: EventName): Promise<ZodType> {
-  await import('./zodWithoutEval');
+  await import('../shared/zodWithoutEval');
   return (await import('../shared/events')).events[name];
 }

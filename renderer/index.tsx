@@ -1,3 +1,4 @@
+import '../shared/zodWithoutEval';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import './ui/kit.css';

@@ -1,19 +1,19 @@
-import { z } from 'zod';
 import { BUILD } from './build';
 
-export const EditionId = z.enum(['orbelo', 'legal']);
-export type EditionId = z.infer<typeof EditionId>;
+// Needed before the first window is started, so nothing that takes long to load is used here.
+
+export const EDITIONS = ['orbelo', 'legal'] as const;
+export type EditionId = (typeof EDITIONS)[number];
 
 /** The cloud features, which only the main edition has. */
-export const EditionCapabilitiesSchema = z.object({
-  cloudAi: z.boolean(),
-  contentSync: z.boolean(),
-  mediaUpload: z.boolean(),
-  emailSummaryToSelf: z.boolean(),
-  shareLinks: z.boolean(),
-  social: z.boolean(),
-});
-export type EditionCapabilities = z.infer<typeof EditionCapabilitiesSchema>;
+export interface EditionCapabilities {
+  cloudAi: boolean;
+  contentSync: boolean;
+  mediaUpload: boolean;
+  emailSummaryToSelf: boolean;
+  shareLinks: boolean;
+  social: boolean;
+}
 
 export function can(capability: keyof EditionCapabilities): boolean {
   return currentCapabilities()[capability];
@@ -25,8 +25,7 @@ export function currentCapabilities(): EditionCapabilities {
 
 /** A build whose edition isn't known runs as the edition that may do less. */
 export function currentEdition(): EditionId {
-  const edition = EditionId.safeParse(BUILD.edition);
-  return edition.success ? edition.data : 'legal';
+  return EDITIONS.find((edition) => edition === BUILD.edition) ?? 'legal';
 }
 
 export function capabilitiesFor(edition: string): EditionCapabilities {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { EditionCapabilitiesSchema, EditionId } from './editions';
+import { EDITIONS, type EditionCapabilities } from './editions';
 import { EntityKind, PropertyField, RelationTypeColor } from './relations';
 import { Session, Space } from './session';
 
@@ -36,6 +36,17 @@ export const AllPermissionStatuses = z.object({
   accessibility: PermissionStatus,
 });
 export type AllPermissionStatuses = z.infer<typeof AllPermissionStatuses>;
+
+export const EditionId = z.enum(EDITIONS);
+
+export const EditionCapabilitiesSchema = z.object({
+  cloudAi: z.boolean(),
+  contentSync: z.boolean(),
+  mediaUpload: z.boolean(),
+  emailSummaryToSelf: z.boolean(),
+  shareLinks: z.boolean(),
+  social: z.boolean(),
+}) satisfies z.ZodType<EditionCapabilities>;
 
 export const AppInfo = z.object({
   appVersion: z.string(),

@@ -70,6 +70,7 @@ export async function joinPage(
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
+    session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Log.enable'),
     session.send('Runtime.addBinding', { name: POST_BINDING }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
@@ -89,6 +90,14 @@ export async function joinPage(
 
 function bufferOf(bytes: Uint8Array): Buffer {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
+/**
+ * While the browser notes where each error and message comes from, a page's code is read a second
+ * time as it starts; so this waits until the page is there.
+ */
+export function noteOrigins(session: Target['session']): void {
+  session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => {});
 }
 
 function relayConsole(session: Target['session'], write: PageListener['console']): void {

@@ -2,7 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { AppWindow, Bounds, WindowEvents, WindowOptions } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
 import type { Browser, Target } from './browser';
-import { joinPage, type Page } from './page';
+import { joinPage, noteOrigins, type Page } from './page';
 import { answerPage, hearPage } from './requests';
 import { findSourceId } from './sourceId';
 import { activateXWindow, activeXWindow, applyWindowHints, reshapeWindow } from './windowHints';
@@ -106,6 +106,7 @@ export class ChromiumWindow implements AppWindow {
     });
     session.on('Page.loadEventFired', () => {
       if (!isThere) return;
+      noteOrigins(session);
       if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
       this.emit('ready-to-show');
     });
