@@ -9,6 +9,8 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 export interface AppOptions {
   env?: Record<string, string>;
   args?: string[];
+  /** Another main script than the program's own. */
+  script?: string;
   /** Kept when the program stops; without it each start gets a folder of its own that is removed. */
   userData?: string;
   /** Further arguments for the browser, such as a sound file as the microphone. */
@@ -33,7 +35,8 @@ const APP = fileURLToPath(new URL('..', import.meta.url));
 /** Starts the built program without a screen and waits until its main window shows the page. */
 export async function startApp(options: AppOptions = {}): Promise<RunningApp> {
   const userData = options.userData ?? (await mkdtemp(join(tmpdir(), 'orbelo-app-')));
-  const main = spawn(process.execPath, [join(APP, 'dist/main/index.js'), ...(options.args ?? [])], {
+  const script = options.script ?? join(APP, 'dist/main/index.js');
+  const main = spawn(process.execPath, [script, ...(options.args ?? [])], {
     stdio: ['ignore', 'ignore', 'pipe'],
     env: {
       ...process.env,

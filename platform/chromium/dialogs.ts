@@ -1,5 +1,5 @@
 import { access, readFile } from 'node:fs/promises';
-import { basename, dirname, extname, resolve } from 'node:path';
+import { basename, dirname, extname, isAbsolute, resolve } from 'node:path';
 import type { AppWindow, Dialogs, FileFilter, MessageBox } from '../index';
 import {
   type FileChoice,
@@ -48,7 +48,8 @@ export const dialogs: Dialogs = {
     const window = framedWindow(parent);
     if (!window || isUnattended()) return null;
     const usual = inLanguage({ en: 'Save as', nb: 'Lagre som' });
-    let name = defaultName;
+    // Names are made of titles, which may hold a slash.
+    let name = isAbsolute(defaultName) ? defaultName : defaultName.replace(/[\\/]/g, '-');
     for (;;) {
       const choice = await askForFile(window, { title: title ?? usual, kind: 'save', name });
       if (!choice) return null;
