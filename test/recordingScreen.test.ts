@@ -170,7 +170,7 @@ const CLOCK = `<title>Clock</title><body style="margin:0"><script>
     return stripe;
   });
   const show = () => {
-    const tenths = Math.floor(Date.now() / 100);
+    const tenths = Math.floor(performance.now() / 100);
     stripes.forEach((stripe, i) => (stripe.style.background = (tenths >> i) & 1 ? '#fff' : '#000'));
     requestAnimationFrame(show);
   };

@@ -36,7 +36,8 @@ export async function openCaptureStream(
       throw new Error(`"${sourceId}" shows nothing: it may be minimised`);
   }
   const { track, sendFrame } = trackOf(canvas);
-  sendFrame();
+  // Once the caller listens: a recorder counts its time from the first picture that it gets.
+  setTimeout(sendFrame);
   void keepPainting();
   return new MediaStream([track]);
 

@@ -52,18 +52,28 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
   return (
     <section className="recording-start">
       <div className="recording-options">
-        <Option
-          label={t('recording.inputDevice')}
-          value={recording.selectedDeviceId ?? ''}
-          placeholder={t('recording.noDevices')}
-          onChange={recording.setSelectedDeviceId}
-        >
-          {microphones.map(({ deviceId, label }) => (
-            <SelectItem key={deviceId} value={deviceId}>
-              {label}
-            </SelectItem>
-          ))}
-        </Option>
+        {microphones.length > 0 ? (
+          <Option
+            label={t('recording.inputDevice')}
+            value={recording.selectedDeviceId ?? ''}
+            onChange={recording.setSelectedDeviceId}
+          >
+            {microphones.map(({ deviceId, label }) => (
+              <SelectItem key={deviceId} value={deviceId}>
+                {label}
+              </SelectItem>
+            ))}
+          </Option>
+        ) : (
+          <div className="field">
+            <Label asChild>
+              <span>{t('recording.inputDevice')}</span>
+            </Label>
+            <p className="recording-no-device">
+              <span className="sentence">{t('recording.noDevices')}</span>
+            </p>
+          </div>
+        )}
         <Option
           label={t('recording.language')}
           value={language}
@@ -88,13 +98,11 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
 function Option({
   label,
   value,
-  placeholder,
   onChange,
   children,
 }: {
   label: string;
   value: string;
-  placeholder?: string;
   onChange: (value: string) => void;
   children: ReactNode;
 }) {
@@ -104,7 +112,7 @@ function Option({
       <Label htmlFor={id}>{label}</Label>
       <Select value={value} onValueChange={onChange}>
         <SelectTrigger id={id} size="sm">
-          <SelectValue placeholder={placeholder} />
+          <SelectValue />
         </SelectTrigger>
         <SelectContent>{children}</SelectContent>
       </Select>

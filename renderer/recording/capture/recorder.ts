@@ -21,7 +21,8 @@ export function startRecorder(run: CaptureRun): void {
   const mimeType = pickVideoMime();
   let recorder: MediaRecorder;
   try {
-    const stream = (run.crop && cropStream(run, run.crop)) || run.stream;
+    // A track of its own, which outlives the source for as long as the encoder needs.
+    const stream = (run.crop && cropStream(run, run.crop)) || run.stream.clone();
     // Not in the DOM types yet.
     const keyFrames = { videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS };
     recorder = new MediaRecorder(stream, { mimeType, ...keyFrames });
@@ -36,6 +37,7 @@ export function startRecorder(run: CaptureRun): void {
   const send = chunkSender(sessionId, seg);
   recorder.addEventListener('dataavailable', ({ data }) => {
     if (data.size === 0) return;
+    delivered.add(recorder);
     run.counts.chunks += 1;
     run.counts.chunkBytes += data.size;
     run.lastChunkMs = Date.now();
@@ -66,10 +68,30 @@ export function startRecorder(run: CaptureRun): void {
 }
 
 export function stopRecorder(run: CaptureRun): void {
-  if (run.recorder && run.recorder.state !== 'inactive') run.recorder.stop();
+  if (run.recorder) void finish(run.recorder);
   run.recorder = null;
   run.stopCrop?.();
   run.stopCrop = null;
+}
+
+const delivered = new WeakSet<MediaRecorder>();
+const DRAIN_STEP_MS = 100;
+const DRAIN_STEPS = 30;
+
+/**
+ * The encoder is always a few pictures behind, and all of them when it has only begun. A recorder
+ * that is stopped loses those; one that is paused still delivers them.
+ */
+async function finish(recorder: MediaRecorder): Promise<void> {
+  const isOver = () => recorder.state === 'inactive';
+  if (recorder.state === 'recording') recorder.pause();
+  for (let step = 0; !isOver() && step < DRAIN_STEPS; step++) {
+    await new Promise((resolve) => setTimeout(resolve, DRAIN_STEP_MS));
+    if (!isOver()) recorder.requestData();
+    if (delivered.has(recorder)) break;
+  }
+  if (!isOver()) recorder.stop();
+  for (const track of recorder.stream.getTracks()) track.stop();
 }
 
 export function pauseRecorder(run: CaptureRun): void {
