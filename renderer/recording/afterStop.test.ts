@@ -49,8 +49,13 @@ test('a recording is transcribed, read through its own lens and titled, once', a
   });
 });
 
-test('a suggested title waits beside one that somebody chose', async () => {
-  answers['sessions:get'] = { session: { title: 'Budget review' } };
+test('a suggested title waits beside one that somebody chose, even while the model was thinking', async () => {
+  Object.defineProperty(answers, 'title:suggest', {
+    get() {
+      answers['sessions:get'] = { session: { title: 'Budget review' } };
+      return { title: 'Tides' };
+    },
+  });
   await runAfterStopOnce('s1', { transcribe: false, summarize: true, extract: false }, 'auto');
   expect(asked).toEqual(['summary:generate', 'title:suggest', 'sessions:setSuggestedTitle Tides']);
 });

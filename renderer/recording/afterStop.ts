@@ -194,11 +194,10 @@ async function hasSpeech(sessionId: string): Promise<boolean> {
 /** Replaces a title that the program made up; beside one that somebody chose the new one waits. */
 async function suggestTitle({ sessionId, nextPhase, job }: Run): Promise<void> {
   nextPhase();
-  const [session, suggestion] = await Promise.all([
-    readSession(sessionId),
-    job('jobs.label.title', () => invoke('title:suggest', { sessionId })),
-  ]);
+  const suggestion = await job('jobs.label.title', () => invoke('title:suggest', { sessionId }));
   const title = suggestion.title.trim();
+  // Read only now: somebody may have typed a title while the model was thinking.
+  const session = await readSession(sessionId);
   if (!title || title === session.title.trim()) return;
   if (looksDefaultTitle(session.title)) {
     await invoke('sessions:updateTitle', { sessionId, title }).catch(warnOf('apply title failed:'));
