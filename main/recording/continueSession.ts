@@ -92,7 +92,7 @@ async function continuedRecording(
   const has = (source: SessionSource) => session.sources.includes(source);
   // The pictures of an imported file came with it; there is nothing to take more of.
   const isImported = has('imported');
-  const systemAudio = has('system-audio') && systemAudioSupported();
+  const systemAudio = has('system-audio') && (await systemAudioSupported());
   const frames = !isImported && has('screenshots');
   const video = !isImported && has('video');
   const hasSound = isImported && (await listChunks(session.id, 'mic')).length > 0;

@@ -128,10 +128,12 @@ test('the time that the computer slept is not recorded time', async () => {
   vi.setSystemTime(Date.now() + 3_600_000);
   await pass(10);
   expect(recordedSec(getActiveRecording()!)).toBeCloseTo(20, 0);
-  expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({
-    kind: 'start',
-    sessionStartMs: clockStartMs + 3_600_000,
-  });
+  await vi.waitFor(() =>
+    expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({
+      kind: 'start',
+      sessionStartMs: clockStartMs + 3_600_000,
+    }),
+  );
 });
 
 test('an ended session goes on where its media stop, days later', async () => {

@@ -31,7 +31,7 @@ export function inOrder<T>(step: () => Promise<T>): Promise<T> {
 
 export function startSession(title: string, options: StartOptions): Promise<Started> {
   return inOrder(async () => {
-    const recording = newRecording(options);
+    const recording = await newRecording(options);
     const sources = sourcesOf(recording);
     if (sources.length === 0) {
       throw new Error('select at least one source (mic, system audio, or screenshots)');
@@ -178,7 +178,7 @@ export function closeLastPause(pauses: Pauses, resumedAtSec: number): Pauses {
   return pauses.map((pause, i) => (i === open ? { ...pause, resumedAtSec } : pause));
 }
 
-function newRecording(options: StartOptions): ActiveRecording {
+async function newRecording(options: StartOptions): Promise<ActiveRecording> {
   const sessionId = newSessionId();
   const now = Date.now();
   const frames = Boolean(options.withScreenshots || options.withCamera);
@@ -191,7 +191,7 @@ function newRecording(options: StartOptions): ActiveRecording {
     pausedTotalMs: 0,
     pausedSinceMs: now,
     withMic: options.withMic !== false,
-    systemAudio: Boolean(options.withSystemAudio) && systemAudioSupported(),
+    systemAudio: Boolean(options.withSystemAudio) && (await systemAudioSupported()),
     appAudio: Boolean(options.captureAppAudio),
     frames,
     video: Boolean(options.withVideo),

@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { captureLog } from '../store/sessions';
 import { endedOrKilled, helperInstalled, startHelper } from './helperPrograms';
@@ -26,8 +27,13 @@ interface Capture extends Options {
 
 let current: Capture | null = null;
 
-export function systemAudioSupported(): boolean {
-  return helperInstalled('audiocap');
+/** On Linux the computer's sound is there only while a sound server runs. */
+export async function systemAudioSupported(): Promise<boolean> {
+  if (!helperInstalled('audiocap')) return false;
+  if (process.platform !== 'linux' || process.env.ORBELO_AUDIOCAP) return true;
+  return new Promise((resolve) => {
+    execFile('pactl', ['info'], { timeout: 2000 }, (error) => resolve(!error));
+  });
 }
 
 /** Records what the computer plays into `system/`, until `stopSystemAudio`. */
