@@ -4,13 +4,12 @@ import { join } from 'node:path';
 import { createOrganisation } from '../main/store/directory';
 import { computeDirectoryAggregates } from '../main/store/profiles';
 import { listSessions } from '../main/store/sessions';
-import type { BenchRow } from './row';
+import { type BenchRow, measure } from './row';
 
 const SESSIONS = 2000;
 const MENTIONS = 20;
 const ORGANISATIONS = 200;
 
-/** Other requests wait for as long as the event loop is held up, so that counts as much as the time. */
 export default async function (): Promise<BenchRow[]> {
   const userData = process.env.ORBELO_USER_DATA;
   const folder = mkdtempSync(join(tmpdir(), 'orbelo-bench-'));
@@ -32,30 +31,6 @@ export default async function (): Promise<BenchRow[]> {
     if (userData === undefined) delete process.env.ORBELO_USER_DATA;
     else process.env.ORBELO_USER_DATA = userData;
   }
-}
-
-async function measure(name: string, run: () => Promise<unknown>): Promise<BenchRow> {
-  let running = true;
-  let longestMs = 0;
-  const watch = (async () => {
-    let before = performance.now();
-    while (running) {
-      await new Promise(setImmediate);
-      const now = performance.now();
-      longestMs = Math.max(longestMs, now - before);
-      before = now;
-    }
-  })();
-  const start = performance.now();
-  await run();
-  const totalMs = performance.now() - start;
-  running = false;
-  await watch;
-  return {
-    name,
-    value: `${totalMs.toFixed(0)} ms`,
-    note: `others waited ${longestMs.toFixed(0)} ms at most (limit 50 ms)`,
-  };
 }
 
 function writeSession(userData: string, number: number): void {

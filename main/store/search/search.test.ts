@@ -1,4 +1,4 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -6,12 +6,16 @@ import { platform } from '../../../platform';
 import { sessionDir, userDataFile } from '../foundations';
 import { deleteSession } from '../sessions';
 import { document, mention, writeSession } from '../testSessions';
+import { setSemantic } from './embeddings';
 import { reconcileIndex } from './reconcile';
 import { type SearchOptions, search } from './search';
 import { buildIndexThread } from './testThread';
 
 beforeAll(async () => {
   await buildIndexThread();
+  await mkdir(userDataFile('sqlite-vec'));
+  await writeFile(userDataFile('sqlite-vec', 'vec0.so'), 'no library');
+  vi.spyOn(platform.app, 'resourcesPath').mockReturnValue(userDataFile());
   await writeFile(userDataFile('index.sqlite'), 'no database'.repeat(1000));
   await writeSession(
     'call',
@@ -70,6 +74,11 @@ test.each<{ query: string; options?: SearchOptions; finds: string[] }>([
   { query: '', options: { personId: 'p1', scopeTerms: ['-'], kinds: ['task'] }, finds: [] },
 ])('"$query" $options finds $finds', async ({ query, options, finds }) => {
   expect((await search(query, options)).map(({ sessionId }) => sessionId)).toEqual(finds);
+});
+
+test('without the vector extension search goes by words, and says so', async () => {
+  expect(await setSemantic(true)).toMatchObject({ enabled: true, available: false });
+  expect(await search('certificate')).toHaveLength(2);
 });
 
 test('a find says where it stands, with a few words around it', async () => {

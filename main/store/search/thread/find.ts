@@ -32,10 +32,10 @@ export function findSessions(search: Search): { results: SearchResult[]; madeMs:
       kinds: JSON.stringify(['title', ...search.kinds]),
       space: search.space ?? null,
     };
-    const hits = fuse([
+    const hits = fuse(
       scope ? hitsOfPerson(index, among, search, words, scope) : matching(index, among, all(words)),
       search.meaning ? nearestChunks(index, among, search.meaning) : [],
-    ]);
+    );
     const beginnings = wordBeginnings(words.length > 0 ? words.map((word) => [word]) : scope);
     return {
       results: bestSessions(index, hits, search.limit).map(({ session, chunks }) => ({
@@ -115,17 +115,24 @@ interface RankedChunk {
   score: number;
 }
 
-/** What stands high in both lists comes first, though their own measures can't be compared. */
-function fuse(lists: Hit[][]): RankedChunk[] {
-  const chunks = new Map<number, RankedChunk>();
-  for (const hits of lists) {
-    for (const [place, [id, sessionId, kind]] of hits.entries()) {
-      const chunk = chunks.get(id) ?? { id, sessionId, kind, score: 0 };
-      chunk.score += 1 / (60 + place + 1);
-      chunks.set(id, chunk);
-    }
-  }
-  return [...chunks.values()].sort((a, b) => b.score - a.score);
+/**
+ * What stands high in both lists comes first, though their own measures can't be compared. Words can
+ * hit hundreds of thousands of chunks, meaning only a few.
+ */
+function fuse(byWord: Hit[], byMeaning: Hit[]): RankedChunk[] {
+  const alike = new Map(byMeaning.map((hit, place) => [hit[0], ranked(hit, place)]));
+  const chunks = byWord.map((hit, place) => {
+    const chunk = ranked(hit, place);
+    chunk.score += alike.get(chunk.id)?.score ?? 0;
+    alike.delete(chunk.id);
+    return chunk;
+  });
+  if (byMeaning.length === 0) return chunks;
+  return [...chunks, ...alike.values()].sort((a, b) => b.score - a.score);
+}
+
+function ranked([id, sessionId, kind]: Hit, place: number): RankedChunk {
+  return { id, sessionId, kind, score: 1 / (60 + place + 1) };
 }
 
 type SessionRecord = Pick<SearchResult, 'sessionId' | 'sessionTitle' | 'startedAt' | 'status'>;

@@ -1,0 +1,77 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { reconcileIndex } from '../main/store/search/reconcile';
+import { search } from '../main/store/search/search';
+import { type BenchRow, measure } from './row';
+
+const SESSIONS = 2000;
+/** An hour of talk. */
+const UTTERANCES = 600;
+const WORDS = 5000;
+
+export default async function (): Promise<BenchRow[]> {
+  const userData = process.env.ORBELO_USER_DATA;
+  const folder = mkdtempSync(join(tmpdir(), 'orbelo-bench-'));
+  process.env.ORBELO_USER_DATA = folder;
+  try {
+    for (let number = 0; number < SESSIONS; number++) writeSession(folder, number);
+    return [
+      await measure(`index ${SESSIONS} hours of talk, first time`, reconcileIndex),
+      await measure('index them again, nothing changed', reconcileIndex),
+      await measure('search for a rare word', () => search(words.at(-1)!)),
+      await measure('search for a word that all sessions have', () => search(words[0]!)),
+      await measure('search for one letter', () => search('t')),
+    ];
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+    if (userData === undefined) delete process.env.ORBELO_USER_DATA;
+    else process.env.ORBELO_USER_DATA = userData;
+  }
+}
+
+function writeSession(folder: string, number: number): void {
+  const id = `session-${number}`;
+  const path = join(folder, 'sessions', id);
+  mkdirSync(path, { recursive: true });
+  const write = (name: string, content: object) =>
+    writeFileSync(
+      join(path, name),
+      JSON.stringify({ schemaVersion: 1, sessionId: id, ...content }),
+    );
+  write('session.json', {
+    id,
+    title: `Meeting ${number}`,
+    startedAt: new Date(Date.UTC(2026, 0, 1) - number * 3_600_000).toISOString(),
+    status: 'ready',
+    sources: ['mic'],
+    producedBy: 'orbelo@1.0.0',
+    space: 'business',
+  });
+  write('transcript.json', {
+    speakers: [{ id: 's1' }],
+    utterances: Array.from({ length: UTTERANCES }, (_, place) => ({
+      id: `u${place}`,
+      speakerId: 's1',
+      startSec: place * 6,
+      endSec: place * 6 + 5,
+      text: Array.from({ length: 12 }, word).join(' '),
+    })),
+  });
+}
+
+const LETTERS = 'etaoinsrhldcumfpgwybvk';
+
+/** Short ones come first, as in a language. */
+const words = Array.from({ length: WORDS }, (_, number) => {
+  const letters = (number + LETTERS.length).toString(LETTERS.length);
+  return [...letters].map((digit) => LETTERS[Number.parseInt(digit, LETTERS.length)]).join('');
+});
+
+let said = 0;
+
+/** Few words are said all the time, and many hardly ever. */
+function word(): string {
+  said = (said * 1103515245 + 12345) % 2 ** 31;
+  return words[Math.floor(WORDS * (said / 2 ** 31) ** 4)]!;
+}
