@@ -6,7 +6,7 @@ import { CAPTURE_HOST } from '../captureAddress';
 import type { Addresses, AddressRequest, AddressResponse } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
 import type { Browser } from './browser';
-import { appFolder, isPackaged } from './paths';
+import { appFolder, bridgeScript, isPackaged } from './paths';
 
 type Respond = (request: AddressRequest) => Promise<AddressResponse>;
 
@@ -153,6 +153,18 @@ const PAGE_FILE_TYPES: Record<string, string> = {
 
 /** The page's own files as they were built, or from the development server, at the same address. */
 async function respondWithPageFile(request: AddressRequest): Promise<AddressResponse> {
+  const response = await readPageFile(request);
+  if (request.path !== '' || response.status !== 200) return response;
+  return { ...response, body: withBridge(String(response.body), await bridgeScript()) };
+}
+
+/** The bridge runs before anything else of the page, and before the page's policy holds. */
+function withBridge(html: string, script: string): string {
+  const safe = script.replace(/<(\/script|!--)/g, '<\\$1'); // either would end or upset the element
+  return html.replace('<head>', () => `<head><script>${safe}</script>`);
+}
+
+async function readPageFile(request: AddressRequest): Promise<AddressResponse> {
   const server = isPackaged ? undefined : process.env.ORBELO_DEV_SERVER;
   if (server) return forward(server, request);
   const folder = join(appFolder, 'dist/renderer');

@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -112,12 +111,10 @@ async function startWindows(): Promise<void> {
     startPage: `data:text/html,<title>${name}</title><body style="background:%230a0a0a">`,
     extraArgs: developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? [],
   });
-  const bridge = readFile(join(appFolder, 'dist/bridge/bridge.js'), 'utf8');
   const version = browser.send('Browser.getVersion');
   await serveWindows({
     browser,
     profile,
-    bridgeScript: await bridge,
     headless,
     unattended: headless && debugPort === undefined,
   });

@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
-import { PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
+import { CONNECTED, PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
 import { createPeer, type Peer } from '../wire';
 import type { Target } from './browser';
 
@@ -11,6 +11,9 @@ export interface Page {
   ask(name: string, value?: unknown, options?: { userGesture?: boolean }): Promise<unknown>;
   /** Lost when the page isn't there yet. */
   tell(name: string, value: unknown): void;
+  /** False while the window shows anything but the application's page. */
+  isOurs(): boolean;
+  whenThere(): Promise<void>;
 }
 
 export interface PageListener {
@@ -19,72 +22,98 @@ export interface PageListener {
   console(message: { level: string; text: string; source: string; line: number }): void;
 }
 
+interface Connection {
+  contextId: number;
+  peer: Peer;
+  /** The page has spoken, so it hears too. */
+  isThere: boolean;
+}
+
 /**
  * Joins a page before it loads anything of ours. Only its top frame on the application's own origin
- * is heard: what calls from any other frame comes from another context.
+ * is given a way to post, and is heard.
  */
-export async function joinPage(
-  { id: frameId, session }: Target,
-  bridgeScript: string,
-  listener: PageListener,
-): Promise<Page> {
-  let context: { id: number; peer: Peer } | null = null;
+export function joinPage({ id: frameId, session }: Target, listener: PageListener): Page {
+  let connection: Connection | null = null;
   let waitingForPeer: ((peer: Peer) => void)[] = [];
 
-  session.on(
-    'Runtime.executionContextCreated',
-    ({ context: { id, uniqueId, origin, auxData } }) => {
-      if (!auxData?.isDefault || auxData.frameId !== frameId || origin !== PAGE_ORIGIN) return;
-      leave();
-      const peer = createPeer({
-        post(piece) {
-          const expression = `${PAGE_RECEIVER}(${JSON.stringify(piece)})`;
-          const sent = session.send('Runtime.evaluate', { expression, uniqueContextId: uniqueId });
-          sent.catch(() => {}); // the page has gone meanwhile
-        },
-        answer: listener.answer,
-        hear: listener.hear,
-        toBase64: (bytes) => bufferOf(bytes).toString('base64'),
-        writeBase64: (text, into) => bufferOf(into).write(text, 'base64'),
-      });
-      context = { id, peer };
-      for (const resolve of waitingForPeer) resolve(peer);
-      waitingForPeer = [];
-    },
-  );
+  function connect({ id, uniqueId }: Protocol.Runtime.ExecutionContextDescription): void {
+    const post = (piece: string) => {
+      // A page that lacks the function is about to define it, and then looks for the binding itself.
+      const expression = `globalThis.${PAGE_RECEIVER}?.(${JSON.stringify(piece)})`;
+      const sent = session.send('Runtime.evaluate', { expression, uniqueContextId: uniqueId });
+      sent.catch(() => {}); // the page has gone meanwhile
+    };
+    const peer = createPeer({
+      post,
+      answer: listener.answer,
+      hear: listener.hear,
+      toBase64: (bytes) => bufferOf(bytes).toString('base64'),
+      writeBase64: (text, into) => bufferOf(into).write(text, 'base64'),
+    });
+    connection = { contextId: id, peer, isThere: false };
+    session
+      .send('Runtime.addBinding', { name: POST_BINDING, executionContextId: id })
+      .catch(() => {});
+    post(CONNECTED);
+  }
+
+  function leave(): void {
+    connection?.peer.end('the window has left its page');
+    connection = null;
+  }
+
+  session.on('Runtime.executionContextCreated', ({ context }) => {
+    const { auxData, origin } = context;
+    if (!auxData?.isDefault || auxData.frameId !== frameId || origin !== PAGE_ORIGIN) return;
+    leave();
+    connect(context);
+  });
   session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-    if (executionContextId === context?.id) leave();
+    if (executionContextId === connection?.contextId) leave();
   });
   session.on('Runtime.executionContextsCleared', leave);
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-    if (name === POST_BINDING && executionContextId === context?.id) context.peer.receive(payload);
+    if (name !== POST_BINDING || executionContextId !== connection?.contextId) return;
+    const { peer, isThere } = connection;
+    connection.isThere = true;
+    peer.receive(payload);
+    if (isThere) return;
+    for (const resolve of waitingForPeer) resolve(peer);
+    waitingForPeer = [];
   });
 
-  function leave(): void {
-    context?.peer.end('the window has left its page');
-    context = null;
-  }
-
   relayConsole(session, listener.console);
-  // The process that shows the page next takes over only what the present one has acknowledged.
-  await Promise.all([
+  for (const sent of [
     session.send('Page.enable'),
     session.send('Runtime.enable'),
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Log.enable'),
-    session.send('Runtime.addBinding', { name: POST_BINDING }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
-  ]);
+  ])
+    sent.catch(() => {}); // closed already
+
+  const connected = async () =>
+    connection?.isThere
+      ? connection.peer
+      : new Promise<Peer>((resolve) => {
+          waitingForPeer.push(resolve);
+        });
 
   return {
     send: session.send,
     on: session.on,
     async ask(name, value, { userGesture = false } = {}) {
-      const peer = context?.peer ?? (await new Promise<Peer>((done) => waitingForPeer.push(done)));
+      const peer = await connected();
       if (userGesture) await session.send('Runtime.evaluate', { expression: '0', userGesture });
       return peer.ask(name, value);
     },
-    tell: (name, value) => context?.peer.tell(name, value),
+    tell(name, value) {
+      if (connection?.isThere) connection.peer.tell(name, value);
+    },
+    isOurs: () => connection !== null,
+    async whenThere() {
+      await connected();
+    },
   };
 }
 

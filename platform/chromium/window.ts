@@ -12,8 +12,6 @@ import { setPageZoom } from './zoom';
 export interface Host {
   browser: Browser;
   profile: string;
-  /** Runs before each page. */
-  bridgeScript: string;
   headless: boolean;
   /** Neither a user nor a test is there to answer the page's `confirm`. */
   unattended: boolean;
@@ -67,8 +65,8 @@ export class ChromiumWindow implements AppWindow {
       });
       return { host, target, windowId };
     });
-    this.page = this.opened.then(({ host, target }) =>
-      joinPage(target, host.bridgeScript, {
+    this.page = this.opened.then(({ target }) =>
+      joinPage(target, {
         answer: (name, value) => answerPage(name, value, this),
         hear: (name, value) => hearPage(name, value, this),
         console: (message) => this.emit('console', message),
@@ -83,6 +81,7 @@ export class ChromiumWindow implements AppWindow {
 
   private async load(): Promise<void> {
     const { host, target, windowId } = await this.opened;
+    const page = await this.page;
     const { session } = target;
     if (windowId !== null) {
       void this.place();
@@ -100,17 +99,12 @@ export class ChromiumWindow implements AppWindow {
     if (color) session.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignore);
 
     const url = `${PAGE_ORIGIN}/${queryText(this.query)}`;
-    let isThere = false; // the blank page before it loads too
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === target.id) isThere = frame.url.startsWith(PAGE_ORIGIN);
-    });
     session.on('Page.loadEventFired', () => {
-      if (!isThere) return;
+      if (!page.isOurs()) return; // the blank page before it loads too
       noteOrigins(session);
       if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
-      this.emit('ready-to-show');
+      void page.whenThere().then(() => this.emit('ready-to-show'));
     });
-    await this.page; // once the page has moved on, the script before it would come too late
     const { errorText } = await session.send('Page.navigate', { url });
     if (errorText) this.emit('load-failed', { code: -2, description: errorText, url });
   }

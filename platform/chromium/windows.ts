@@ -5,6 +5,7 @@ import type { ShownMessage } from '../shownDialogs';
 import { interceptRequests } from './addresses';
 import { type Browser, openHiddenPage, type Target } from './browser';
 import type { Page } from './page';
+import { bridgeScript } from './paths';
 import { hearPages } from './requests';
 import { ChromiumWindow, type Host, type Size, type WindowState } from './window';
 
@@ -46,13 +47,13 @@ export function framedWindow(wanted?: AppWindow | null): AppWindow | null {
 /** Before the first window opens, a message can be shown in the one that the browser starts with. */
 export function askInStartWindow(message: ShownMessage): Promise<unknown> {
   return inTurn(async () => {
-    const { bridgeScript } = await running;
+    await running;
     if (!startTarget) throw new Error('no window is open');
     const { session } = await startTarget;
     const run = async (expression: string) =>
       (await session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value;
     while (!(await run('location.protocol === "data:"'))) await delay(20); // it still loads
-    await run(bridgeScript);
+    await run(await bridgeScript());
     return run(`${START_PAGE_MESSAGE}(${JSON.stringify(message)})`);
   });
 }

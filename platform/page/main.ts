@@ -1,4 +1,4 @@
-import { PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
+import { CONNECTED, PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
 import { createPeer, type Peer } from '../wire';
 
 type Listener = (value: never) => void;
@@ -30,15 +30,22 @@ export function answerMain(name: string, answer: (value: never) => unknown): voi
   answers.set(name, answer);
 }
 
-/** Frames inside the page run this script too; they are left without any way to the main process. */
+/** False where no main process is to be reached: anywhere but in the application's own page. */
 export function connectToMain(): boolean {
+  if (window !== window.top || location.origin !== PAGE_ORIGIN) return false;
   const page = globalThis as unknown as Record<string, unknown>;
-  const post = page[POST_BINDING] as ((piece: string) => void) | undefined;
-  delete page[POST_BINDING];
-  if (!post || window !== window.top || location.origin !== PAGE_ORIGIN) return false;
+  let post: ((piece: string) => void) | null = null;
+  const unsent: string[] = [];
+
+  const takeBinding = () => {
+    if (!(POST_BINDING in page)) return;
+    post = page[POST_BINDING] as typeof post;
+    delete page[POST_BINDING];
+    for (const piece of unsent.splice(0)) post?.(piece);
+  };
 
   main = createPeer({
-    post,
+    post: (piece) => (post ? post(piece) : unsent.push(piece)),
     answer(name, value) {
       const answer = answers.get(name);
       if (!answer) throw new Error(`this page doesn't answer "${name}"`);
@@ -56,7 +63,10 @@ export function connectToMain(): boolean {
     toBase64,
     writeBase64,
   });
-  Object.defineProperty(page, PAGE_RECEIVER, { value: main.receive });
+  Object.defineProperty(page, PAGE_RECEIVER, {
+    value: (piece: string) => (piece === CONNECTED ? takeBinding() : main.receive(piece)),
+  });
+  takeBinding(); // the browser may have been quicker than this script
   return true;
 }
 
