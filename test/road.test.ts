@@ -11,7 +11,7 @@ import { type ModelServer, startModelServer } from './standIn/modelServer';
 import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
 import { type SpokenWord, say, writeSpeech } from './standIn/speech';
 
-// The road of a new user: set up, record, stop, read.
+// The road of a new user: set up, record, stop, read, find.
 
 const SAID = 'ingrid will send what we agreed';
 /** The microphone opens a moment before the recording begins. */
@@ -65,7 +65,19 @@ async function readsAll(page: Page): Promise<void> {
   }
 }
 
-test('from a fresh profile to a meeting that reads itself, and is there after a restart', async () => {
+/** Searches for a word, and opens the session where it was said. */
+async function findsWhatWasSaid(page: Page, word: string): Promise<void> {
+  const box = page.getByRole('searchbox');
+  await box.fill(word);
+  await box.press('Enter');
+  const find = page.locator('.result-snippet', { has: page.locator('time') });
+  await find.locator('mark', { hasText: word }).waitFor();
+  const second = await find.locator('time').innerText();
+  await find.click();
+  await page.locator('.turns li', { hasText: second }).locator('mark', { hasText: SAID }).waitFor();
+}
+
+test('from a fresh profile to a meeting that reads itself, is there after a restart and can be found', async () => {
   userData = await mkdtemp(join(tmpdir(), 'orbelo-road-'));
   const hub = await startModelHub();
   const env = { LANGUAGE: '', LC_ALL: 'nb_NO.UTF-8', ORBELO_MODEL_HUB: hub.url };
@@ -95,6 +107,7 @@ test('from a fresh profile to a meeting that reads itself, and is there after a 
 
   page = await open([], env);
   await readsAll(page);
+  await findsWhatWasSaid(page, 'agreed');
 });
 
 test('silence is said to be silence, and nothing is made of it', async () => {

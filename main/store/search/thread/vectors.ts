@@ -61,14 +61,17 @@ export function vectorCounts(model: string): VectorCounts {
   });
 }
 
-/** Drops the vectors whose chunk is gone, and all of them when another model has made some. */
+/**
+ * Drops all vectors when another model has made some, and those whose chunk is gone. To look for these
+ * takes a moment, so they stay until there is something to add.
+ */
 export function keepVectorsOf(model: string): void {
   withIndex(({ db }) =>
     db.transaction(() => {
       if (db.prepare('SELECT 1 FROM chunks WHERE embed_model <> ? LIMIT 1').get(model)) {
         db.exec(`DROP TABLE chunk_vectors; ${VECTOR_TABLE}`);
         db.exec('UPDATE chunks SET embed_model = NULL WHERE embed_model IS NOT NULL');
-      } else {
+      } else if (db.prepare('SELECT 1 FROM chunks WHERE embed_model IS NULL LIMIT 1').get()) {
         db.exec('DELETE FROM chunk_vectors WHERE chunk_id NOT IN (SELECT id FROM chunks)');
       }
     })(),
