@@ -158,10 +158,15 @@ async function respondWithPageFile(request: AddressRequest): Promise<AddressResp
   return { ...response, body: withBridge(String(response.body), await bridgeScript()) };
 }
 
-/** The bridge runs before anything else of the page, and before the page's policy holds. */
+/**
+ * The bridge runs before anything else of the page, and before the page's policy holds. The page's
+ * own script is on its way meanwhile.
+ */
 function withBridge(html: string, script: string): string {
+  const pageScript = /<script type="module"[^>]* src="([^"]+)"/.exec(html)?.[1];
+  const preload = pageScript ? `<link rel="modulepreload" crossorigin href="${pageScript}">` : '';
   const safe = script.replace(/<(\/script|!--)/g, '<\\$1'); // either would end or upset the element
-  return html.replace('<head>', () => `<head><script>${safe}</script>`);
+  return html.replace('<head>', () => `<head>${preload}<script>${safe}</script>`);
 }
 
 async function readPageFile(request: AddressRequest): Promise<AddressResponse> {
