@@ -157,7 +157,7 @@ function bestSessions(
     .sort(
       (a, b) =>
         b.chunks[0]!.score - a.chunks[0]!.score ||
-        (a.session.startedAt < b.session.startedAt ? 1 : -1),
+        b.session.startedAt.localeCompare(a.session.startedAt),
     )
     .slice(0, limit);
 }
