@@ -68,8 +68,8 @@ describe('requests', () => {
       'IPC input validation failed for app:getInfo: 1 issue(s)',
     );
     registerHandler('ai:echo', ({ text }) => ({ text, at: 1, secret: 'x' }));
-    expect(await inPage(main, "orbelo.invoke('ai:echo', { text: 'a', y: 2 })")).toEqual({
-      text: 'a',
+    expect(await inPage(main, "orbelo.invoke('ai:echo', { text: 'æ😀', y: 2 })")).toEqual({
+      text: 'æ😀',
       at: 1,
     });
     registerHandler('ai:ping', () => ({}) as never);

@@ -106,7 +106,7 @@ async function answer(
     requestId,
     responseCode: response.status,
     responseHeaders: Object.entries(response.headers).map(([name, value]) => ({ name, value })),
-    body: response.body.toString('base64'),
+    body: response.body as unknown as string, // the protocol describes it as base64
   });
 }
 

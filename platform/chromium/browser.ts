@@ -3,6 +3,7 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
+import { encodeMessage, readMessages } from './protocolMessages';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -67,7 +68,8 @@ export function startBrowser(options: BrowserOptions): Browser {
     waiting.clear();
   });
 
-  readMessages(fromBrowser, (message) => {
+  readMessages(fromBrowser, (received) => {
+    const message = received as Message;
     if (message.id === undefined) {
       const key = `${message.method} ${message.sessionId}`;
       for (const listener of listeners.get(key) ?? []) listener(message.params as never);
@@ -85,7 +87,7 @@ export function startBrowser(options: BrowserOptions): Browser {
         if (hasEnded) return reject(new Error('The browser has ended'));
         const id = ++lastId;
         waiting.set(id, { resolve, reject });
-        toBrowser.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId })}\0`);
+        toBrowser.write(encodeMessage({ id, method, params: params ?? {}, sessionId }));
       });
     },
     on(event, listener) {
@@ -178,7 +180,7 @@ function isProgram(path: string): boolean {
 
 function browserArgs({ profile, headless, debugPort, startPage, extraArgs }: BrowserOptions) {
   return [
-    '--remote-debugging-pipe',
+    '--remote-debugging-pipe=cbor',
     `--user-data-dir=${profile}`,
     `--app=${startPage}`,
     '--no-first-run',
@@ -230,20 +232,4 @@ interface Message {
   sessionId?: string;
   result?: unknown;
   error?: { message: string };
-}
-
-/** Messages end with a zero byte. Their parts are joined once: adding text to text takes seconds for 5 MB. */
-function readMessages(stream: Readable, onMessage: (message: Message) => void): void {
-  let parts: Buffer[] = [];
-  stream.on('data', (data: Buffer) => {
-    let start = 0;
-    for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
-      parts.push(data.subarray(start, end));
-      const text = parts.length === 1 ? parts[0]! : Buffer.concat(parts);
-      parts = [];
-      start = end + 1;
-      onMessage(JSON.parse(text.toString()));
-    }
-    if (start < data.length) parts.push(data.subarray(start));
-  });
 }
