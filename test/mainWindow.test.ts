@@ -1,5 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { createRequire } from 'node:module';
+import { join } from 'node:path';
 import type { AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
@@ -74,8 +75,46 @@ test('sessions and folders dropped on a folder are there at once, and after a re
   await folder('Kystlinjen').dragTo(folder('Ports'));
   page = await open();
   expect(await page.locator('.folder-main').allTextContents()).toEqual(['Kystlinjen1', 'Ports1']);
-  await folder('Ports').click();
+  await folder('Kystlinjen').focus();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Ports' }).waitFor();
   await expect.poll(() => page.locator('.session-row').count()).toBe(1);
+});
+
+test('the Session menu works on the session on the page', async () => {
+  userData = await makeProfile({ titles: ['Gate readers', 'Stand-up'] });
+  const page = await open();
+  const choose = async (item: string) => {
+    await page.getByRole('menuitem', { name: 'Session', exact: true }).click();
+    await page.getByRole('menuitem', { name: item }).click();
+  };
+  const session = join(userData, 'sessions/20250602T070400-000000');
+  await page.locator('.session-row', { hasText: 'Gate readers' }).click();
+  await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
+
+  const top = () => page.locator('.titlebar').evaluate((bar) => bar.getBoundingClientRect().top);
+  const topBefore = await top();
+  await choose('Note');
+  await page.getByRole('textbox', { name: 'Meeting note' }).fill('Ask for the annex');
+  expect(await top()).toBe(topBefore);
+  await page.keyboard.press('Escape');
+  await expect
+    .poll(() => readFile(join(session, 'notes.md'), 'utf8').catch(() => ''))
+    .toBe('Ask for the annex');
+
+  await choose('Delete session');
+  const question = page.getByRole('alertdialog', { name: 'Delete this session?' });
+  await question.getByText('Gate readers').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => question.count()).toBe(0);
+  await choose('Move to other space');
+  await page.locator('.session-row', { hasText: 'Gate readers' }).waitFor({ state: 'detached' });
+  expect(JSON.parse(await readFile(join(session, 'session.json'), 'utf8')).space).toBe('study');
+
+  await page.getByRole('button', { name: 'People' }).click();
+  await page.getByRole('menuitem', { name: 'Session', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Note', disabled: true }).waitFor();
 });
 
 test('no view has a serious accessibility fault, in either theme', async () => {

@@ -19,13 +19,17 @@ import {
 
 const MOST_NOTES_BYTES = 262_144;
 
-export async function readNotes(sessionId: string): Promise<string> {
-  try {
-    return await readFile(notesPath(sessionId), 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return '';
-    throw error;
-  }
+export function readNotes(sessionId: string): Promise<string> {
+  const path = notesPath(sessionId);
+  // In turn, or the text from before a save could be opened and edited after it.
+  return inTurn(path, async () => {
+    try {
+      return await readFile(path, 'utf8');
+    } catch (error) {
+      if (isMissing(error)) return '';
+      throw error;
+    }
+  });
 }
 
 export async function writeNotes(sessionId: string, text: string): Promise<void> {

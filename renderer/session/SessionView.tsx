@@ -3,14 +3,14 @@ import type { SessionListItem } from '../../shared/records';
 import type { EntityKind } from '../../shared/relations';
 import type { Session } from '../../shared/session';
 import type { Settings } from '../../shared/settings';
-import { invoke } from '../bridge';
-import { primaryArtifactTypeIds } from '../recording/afterStop';
 import { useRecording } from '../recording/context';
 import { LiveRecording } from '../recording/LiveRecording';
 import { recordedSec } from '../recording/runningRecording';
 import { formatDateTime, formatSec } from '../shell/format';
 import { useLoaded } from '../shell/useLoaded';
 import { ErrorLine } from '../ui/messages';
+import { readContents } from './contents';
+import { SessionMenu } from './SessionMenu';
 import { Summary } from './Summary';
 import './session.css';
 import { type Moment, Transcript } from './Transcript';
@@ -30,17 +30,16 @@ export interface SessionViewProps {
 }
 
 /** The page of one session: what was said, and what the language model made of it. */
-export function SessionView({ item, seekSec }: SessionViewProps) {
+export function SessionView({ item, seekSec, settings, onDeleted }: SessionViewProps) {
   const { session } = item;
   const sessionId = session.id;
   const recording = useRecording();
   const isLive = recording.recording && recording.sessionInfo?.id === sessionId;
   const transcription = useTranscription(session);
-  const { value, error } = useLoaded(sessionId, () => invoke('transcription:get', { sessionId }));
-  const transcript = value?.transcript ?? null;
+  const { value: contents, error } = useLoaded(sessionId, () => readContents(sessionId));
+  const transcript = contents?.transcript ?? null;
   const hasSpeech = Boolean(transcript?.utterances.length);
   const hasSound = item.mic.count + item.systemAudio.count > 0;
-  const { value: artifactTypeIds } = useLoaded(sessionId, () => primaryArtifactTypeIds(sessionId));
 
   const [moment, setMoment] = useState<Moment | null>(null);
   useEffect(() => {
@@ -56,22 +55,31 @@ export function SessionView({ item, seekSec }: SessionViewProps) {
   };
 
   const isReadable = hasSpeech && !isLive && !transcription.isBusy;
-  const lists = isReadable ? (artifactTypeIds ?? []) : [];
+  const lists = isReadable ? (contents?.artifactTypeIds ?? []) : [];
   const hasTasks = lists.includes('tasks');
   const hasDecisions = lists.includes('decisions');
   return (
     <article className="page">
       <h1>{session.title}</h1>
       <p className="dateline">{datelineOf(session)}</p>
+      <SessionMenu
+        session={session}
+        settings={settings}
+        hasTranscript={transcript !== null}
+        onTranscribeAgain={transcription.restart}
+        onDeleted={onDeleted}
+      />
       {isLive && <LiveRecording />}
       {error && <ErrorLine>{error}</ErrorLine>}
-      {value && (
+      {contents && (
         <div className={hasTasks || hasDecisions ? 'spread session-spread' : 'session-text'}>
-          {isReadable && <Summary session={session} />}
+          {isReadable && <Summary session={session} stored={contents.summary} />}
           {(hasTasks || hasDecisions) && (
             <aside className="items">
-              {hasTasks && <TaskList session={session} {...moments} />}
-              {hasDecisions && <DecisionList session={session} {...moments} />}
+              {hasTasks && <TaskList session={session} stored={contents.tasks} {...moments} />}
+              {hasDecisions && (
+                <DecisionList session={session} stored={contents.decisions} {...moments} />
+              )}
             </aside>
           )}
           {(hasSpeech || (hasSound && !isLive)) && (

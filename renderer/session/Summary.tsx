@@ -1,31 +1,30 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Session } from '../../shared/session';
-import { invoke, subscribe } from '../bridge';
-import { useLoaded } from '../shell/useLoaded';
+import { subscribe } from '../bridge';
 import { MarkdownView } from '../study/MarkdownView';
+import type { Contents } from './contents';
 import { Missing, Part } from './Part';
 import { useReading, type Work } from './work';
 
 /** The summary; while a new one is written, it appears in its place. */
-export function Summary({ session }: { session: Session }) {
+export function Summary({ session, stored }: { session: Session; stored: Contents['summary'] }) {
   const { t } = useTranslation();
   const work = useReading(session, 'summary');
-  const { value } = useLoaded(session.id, () => invoke('summary:get', { sessionId: session.id }));
-  const written = useDeferredValue(useStreamedSummary(session.id, work, value));
-  const text = written || value?.text?.trim();
+  const written = useDeferredValue(useStreamedSummary(session.id, work, stored));
+  const text = written || stored?.text?.trim();
   return (
     <Part
       title={t('kind.summary')}
       pen="summary"
       work={work}
-      isThere={Boolean(value?.text)}
+      isThere={Boolean(stored?.text)}
       className="summary"
     >
       {text ? (
         <MarkdownView source={text} className={written && work.isBusy ? 'prose-writing' : ''} />
       ) : (
-        value && (
+        stored && (
           <Missing
             work={work}
             text={t('session.summarize.noSummary')}
@@ -42,7 +41,7 @@ export function Summary({ session }: { session: Session }) {
 function useStreamedSummary(
   sessionId: string,
   { isBusy, error }: Work,
-  stored: object | undefined,
+  stored: Contents['summary'],
 ): string {
   const [text, setText] = useState('');
   useEffect(

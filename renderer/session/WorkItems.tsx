@@ -4,9 +4,9 @@ import type { Session } from '../../shared/session';
 import { invoke } from '../bridge';
 import { sessionsBus } from '../recording/sessionsBus';
 import { formatSec } from '../shell/format';
-import { useLoaded } from '../shell/useLoaded';
 import { Checkbox } from '../ui/fields';
 import { Icon } from '../ui/Icon';
+import type { Contents } from './contents';
 import { Missing, Part } from './Part';
 import { useReading } from './work';
 
@@ -17,12 +17,15 @@ interface ListProps {
   onJump: (sec: number) => void;
 }
 
-export function TaskList({ session, ...moments }: ListProps) {
+export function TaskList({
+  session,
+  stored,
+  ...moments
+}: ListProps & { stored: Contents['tasks'] }) {
   const { t } = useTranslation();
   const sessionId = session.id;
   const work = useReading(session, 'tasks');
-  const { value } = useLoaded(sessionId, () => invoke('tasks:get', { sessionId }));
-  const items = value?.tasks?.items;
+  const items = stored?.tasks?.items;
   return (
     <Part
       title={t('session.tasks.title')}
@@ -74,17 +77,20 @@ export function TaskList({ session, ...moments }: ListProps) {
           )}
         </Item>
       ))}
-      {value && !items && <NotGenerated work={work} busyKey="session.pipeline.step.tasks" />}
+      {stored && !items && <NotGenerated work={work} busyKey="session.pipeline.step.tasks" />}
     </Part>
   );
 }
 
-export function DecisionList({ session, ...moments }: ListProps) {
+export function DecisionList({
+  session,
+  stored,
+  ...moments
+}: ListProps & { stored: Contents['decisions'] }) {
   const { t } = useTranslation();
   const sessionId = session.id;
   const work = useReading(session, 'decisions');
-  const { value } = useLoaded(sessionId, () => invoke('decisions:get', { sessionId }));
-  const items = value?.decisions?.items;
+  const items = stored?.decisions?.items;
   return (
     <Part
       title={t('session.decisions.title')}
@@ -126,7 +132,7 @@ export function DecisionList({ session, ...moments }: ListProps) {
           }
         />
       ))}
-      {value && !items && <NotGenerated work={work} busyKey="session.pipeline.step.decisions" />}
+      {stored && !items && <NotGenerated work={work} busyKey="session.pipeline.step.decisions" />}
     </Part>
   );
 }

@@ -62,16 +62,33 @@ export function useReading({ id: sessionId, title }: Session, reading: Reading):
   };
 }
 
-/** The work on the transcript. Everything that is read from it follows. */
-export function useTranscription({ id: sessionId, language }: Session): Work {
+export interface TranscriptWork extends Work {
+  /** Makes the text anew from the sound. What was read from the old one stays. */
+  restart: () => Promise<void>;
+}
+
+/** The work on the transcript. Everything that is read from it follows its first run. */
+export function useTranscription({ id: sessionId, title, language }: Session): TranscriptWork {
+  const labelKey = 'jobs.label.transcription';
+  const isBusy = useIsBusy(sessionId, labelKey);
   return {
-    isBusy: useIsBusy(sessionId, 'jobs.label.transcription'),
+    isBusy,
     ...usePhase(sessionId, 'transcribe'),
     run: () => {
       afterStopKicked.delete(sessionId);
       const steps = { transcribe: true, summarize: true, extract: true };
       // A failure comes back through `pipelineBus`.
       runAfterStopOnce(sessionId, steps, LanguageCode.safeParse(language).data).catch(() => {});
+    },
+    restart: async () => {
+      if (isBusy) return;
+      try {
+        await withActiveJob({ sessionId, sessionTitle: title, labelKey }, () =>
+          invoke('transcription:run', { sessionId, restart: true }),
+        );
+      } finally {
+        sessionsBus.emit();
+      }
     },
   };
 }

@@ -16,6 +16,9 @@ export interface FolderRowProps {
   /** Something that can be dropped here is over the row. */
   dragOver?: boolean;
   depth?: number;
+  /** The Tab key reaches this row; arrow keys lead to the others. */
+  isTabStop?: boolean;
+  onFocus?: () => void;
   expanded?: boolean;
   onToggleExpand?: () => void;
   onClick: () => void;
@@ -40,6 +43,8 @@ export function FolderRow({
   active,
   dragOver = false,
   depth = 0,
+  isTabStop = true,
+  onFocus,
   expanded = false,
   onToggleExpand,
   onClick,
@@ -54,6 +59,7 @@ export function FolderRow({
   onDelete,
 }: FolderRowProps) {
   const { t } = useTranslation();
+  const tabIndex = isTabStop ? 0 : -1;
 
   // What is dragged can be read only once it is dropped; until then its type decides.
   const accepts = ({ dataTransfer: { types } }: DragEvent) =>
@@ -74,6 +80,7 @@ export function FolderRow({
       className="folder-row"
       data-drag-over={dragOver || undefined}
       style={{ '--depth': depth, '--actions': actions.length }}
+      onFocus={onFocus}
       draggable={draggable && !!folderId}
       onDragStart={(event) => {
         if (!folderId) return;
@@ -109,6 +116,7 @@ export function FolderRow({
       <button
         type="button"
         className="folder-main"
+        tabIndex={tabIndex}
         aria-current={active ? 'page' : undefined}
         title={`${label} · ${count}`}
         onClick={onClick}
@@ -120,7 +128,14 @@ export function FolderRow({
       {actions.length > 0 && (
         <div className="folder-actions">
           {actions.map(([name, text, action]) => (
-            <button type="button" key={name} title={text} aria-label={text} onClick={action}>
+            <button
+              type="button"
+              key={name}
+              tabIndex={tabIndex}
+              title={text}
+              aria-label={text}
+              onClick={action}
+            >
               <Icon name={name} />
             </button>
           ))}
@@ -130,6 +145,7 @@ export function FolderRow({
         <button
           type="button"
           className="folder-toggle"
+          tabIndex={tabIndex}
           aria-expanded={expanded}
           title={t(expanded ? 'sidebar.collapseFolder' : 'sidebar.expandFolder')}
           aria-label={t(expanded ? 'sidebar.collapseFolder' : 'sidebar.expandFolder')}

@@ -12,11 +12,16 @@ import type { View } from './views';
 /** The sidebar's folders, and the favourites below them. */
 export function FolderTree({
   collapsed,
+  view,
   onOpenFavorites,
-  ...section
-}: FoldersSectionProps & { collapsed: boolean; onOpenFavorites: () => void }) {
+  ...props
+}: Omit<FoldersSectionProps, 'openFolderId'> & {
+  collapsed: boolean;
+  view: View;
+  onOpenFavorites: () => void;
+}) {
   const { t } = useTranslation();
-  const { view } = section;
+  const section = { ...props, openFolderId: view.kind === 'folder' ? view.id : null };
   return (
     <>
       {collapsed ? <CollapsedFoldersList {...section} /> : <FoldersSection {...section} />}
@@ -36,12 +41,12 @@ export function FolderTree({
 export function CollapsedFoldersList({
   folders,
   items,
-  view,
+  openFolderId,
   onSelectFolder,
 }: {
   folders: FolderWire[];
   items: SessionListItem[];
-  view: View;
+  openFolderId: string | null;
   onSelectFolder: (folderId: string) => void;
 }) {
   const counts = useFolderCounts(folders, items);
@@ -51,7 +56,7 @@ export function CollapsedFoldersList({
         type="button"
         className="nav-row"
         aria-label={folder.name}
-        aria-current={view.kind === 'folder' && view.id === folder.id ? 'page' : undefined}
+        aria-current={openFolderId === folder.id ? 'page' : undefined}
         onClick={() => onSelectFolder(folder.id)}
       >
         {folder.kind === 'manual' ? (

@@ -1,27 +1,37 @@
-import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react';
+import {
+  type Dispatch,
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  type SetStateAction,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
 import { invoke } from '../bridge';
+import { askToConfirm } from '../ui/ConfirmDialog';
 import { FolderEditDialog } from './FolderEditDialog';
 import { FolderRow, type FolderRowProps } from './FolderRow';
 import {
   badgeIconFor,
   childFolders,
+  folderChainFor,
   type ManualFolder,
   pickNewFolderColor,
   rootFolders,
 } from './folders';
 import { NavRow } from './NavRow';
 import { NewFolderForm } from './NewFolderForm';
+import { rowAfterKey } from './rowKeys';
 import { useFolderCounts } from './useFolderCounts';
-import type { View } from './views';
 
 export interface FoldersSectionProps {
   /** Folders and sessions of the active space. */
   folders: FolderWire[];
   items: SessionListItem[];
-  view: View;
+  /** The one on screen; the tree is drawn again only when this changes, not with every view. */
+  openFolderId: string | null;
   space: Space;
   onSelectFolder: (folderId: string) => void;
   creatingFolder: boolean;
@@ -37,10 +47,10 @@ export interface FoldersSectionProps {
 }
 
 /** The tree of folders, with all that can be done to them. */
-export function FoldersSection({
+export const FoldersSection = memo(function FoldersSection({
   folders,
   items,
-  view,
+  openFolderId,
   space,
   onSelectFolder,
   creatingFolder,
@@ -56,10 +66,19 @@ export function FoldersSection({
   const { t } = useTranslation();
   // Top-level folders begin open, deeper ones closed. These are the other way round.
   const [flipped, setFlipped] = useState<ReadonlySet<string>>(new Set());
+  const [lastFocused, setLastFocused] = useState<string | null>(null);
   const [subfolderOf, setSubfolderOf] = useState<string | null>(null);
   const [edited, setEdited] = useState<ManualFolder | null>(null);
   const counts = useFolderCounts(folders, items);
   const newColor = pickNewFolderColor(folders);
+
+  const roots = rootFolders(folders);
+  const isExpanded = (id: string, depth: number) => (depth === 0) !== flipped.has(id);
+  const isShown = (id: string) =>
+    folderChainFor(id, folders)
+      .slice(0, -1)
+      .every((above, depth) => isExpanded(above.id, depth));
+  const tabStop = folders.find(({ id }) => id === lastFocused && isShown(id))?.id ?? roots[0]?.id;
 
   const toggle = (id: string) => {
     const next = new Set(flipped);
@@ -68,7 +87,7 @@ export function FoldersSection({
   };
 
   const remove = async (folder: FolderWire) => {
-    if (!window.confirm(t('sidebar.deleteFolderConfirm', { name: folder.name }))) return;
+    if (!(await askToConfirm(t('sidebar.deleteFolderConfirm', { name: folder.name })))) return;
     try {
       await invoke('folders:delete', { folderId: folder.id });
     } catch {
@@ -94,15 +113,17 @@ export function FoldersSection({
 
   const branch = (folder: FolderWire, depth: number): ReactNode => {
     const children = childFolders(folder, folders);
-    const expanded = (depth === 0) !== flipped.has(folder.id);
+    const expanded = isExpanded(folder.id, depth);
     return (
       <li key={folder.id}>
         <FolderRow
           label={folder.name}
           icon="bookmark"
           count={counts.get(folder.id) ?? 0}
-          active={view.kind === 'folder' && view.id === folder.id}
+          active={openFolderId === folder.id}
           depth={depth}
+          isTabStop={folder.id === tabStop}
+          onFocus={() => setLastFocused(folder.id)}
           expanded={expanded}
           onToggleExpand={children.length > 0 ? () => toggle(folder.id) : undefined}
           onClick={() => onSelectFolder(folder.id)}
@@ -132,7 +153,7 @@ export function FoldersSection({
 
   return (
     <>
-      <ul>{rootFolders(folders).map((folder) => branch(folder, 0))}</ul>
+      <ul onKeyDown={moveByKey}>{roots.map((folder) => branch(folder, 0))}</ul>
       {creatingFolder ? (
         <NewFolderForm defaultColor={newColor} onCancel={onCancelCreate} onCreated={onCreated} />
       ) : (
@@ -150,4 +171,14 @@ export function FoldersSection({
       )}
     </>
   );
+});
+
+/** From row to row, past the tools of each. */
+function moveByKey(event: KeyboardEvent): void {
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('.folder-main')];
+  const index = rows.findIndex((row) => row.parentElement?.contains(event.target as Node));
+  const next = index < 0 ? null : rowAfterKey(event.key, index, rows.length);
+  if (next === null) return;
+  event.preventDefault();
+  rows[next]?.focus();
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
 import { invoke } from '../bridge';
@@ -33,6 +33,11 @@ export function NewFolderForm({
   const [anyTags, setAnyTags] = useState('');
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  const form = useRef<HTMLFormElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another kind has other fields
+  useEffect(() => {
+    form.current?.scrollIntoView({ block: 'nearest' });
+  }, [kind, error]);
 
   const create = async () => {
     const match = matchOf(allTags, anyTags);
@@ -64,6 +69,7 @@ export function NewFolderForm({
   return (
     <form
       className="new-folder"
+      ref={form}
       onSubmit={submit}
       onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel()}
     >

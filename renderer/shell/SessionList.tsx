@@ -5,6 +5,7 @@ import type { FolderWire, SessionListItem } from '../../shared/records';
 import { SESSION_DRAG_MIME } from './dragTypes';
 import { bulletColorFor } from './folders';
 import { formatDateTime } from './format';
+import { rowAfterKey } from './rowKeys';
 import type { View } from './views';
 
 /** Every row has a line for the title and one for the date. */
@@ -83,14 +84,6 @@ export const SessionList = memo(function SessionList({
     </div>
   );
 });
-
-function rowAfterKey(key: string, index: number, count: number): number | null {
-  if (key === 'ArrowDown') return Math.min(index + 1, count - 1);
-  if (key === 'ArrowUp') return Math.max(index - 1, 0);
-  if (key === 'Home') return 0;
-  if (key === 'End') return count - 1;
-  return null;
-}
 
 const SessionRow = memo(function SessionRow({
   item: { session },

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import type { ProductMode } from '../../shared/session';
 import type { Settings, UiLanguage } from '../../shared/settings';
 import { RecordingProvider } from '../recording/context';
+import { ConfirmDialog } from '../ui/ConfirmDialog';
 import { TooltipProvider } from '../ui/Tooltip';
 import { ActiveJobsToast } from './ActiveJobsToast';
 import { AiStatusProvider } from './AiStatus';
@@ -9,6 +10,7 @@ import { AppHeader } from './AppHeader';
 import { brandFor } from './Brand';
 import { MainContent } from './MainContent';
 import { OllamaAutostartToast } from './OllamaAutostartToast';
+import { PageBoundary } from './PageBoundary';
 import { PipelineProgressDialog } from './PipelineProgressDialog';
 import { Sidebar } from './Sidebar';
 import {
@@ -112,19 +114,21 @@ export function Shell({
                 page.parentElement?.toggleAttribute('data-scrolled', page.scrollTop > 4);
               }}
             >
-              <MainContent
-                view={view}
-                space={space}
-                settings={settings}
-                activeFolder={activeFolder}
-                folders={spaceFolders}
-                setView={navigation.setView}
-                replaceView={navigation.replaceView}
-                openFolder={navigation.openFolder}
-                themeControls={themeControls}
-                updateUiLanguage={updateUiLanguage}
-                updateProductMode={updateProductMode}
-              />
+              <PageBoundary view={view}>
+                <MainContent
+                  view={view}
+                  space={space}
+                  settings={settings}
+                  activeFolder={activeFolder}
+                  folders={spaceFolders}
+                  setView={navigation.setView}
+                  replaceView={navigation.replaceView}
+                  openFolder={navigation.openFolder}
+                  themeControls={themeControls}
+                  updateUiLanguage={updateUiLanguage}
+                  updateProductMode={updateProductMode}
+                />
+              </PageBoundary>
             </main>
             <div className="notices">
               <OllamaAutostartToast />
@@ -132,6 +136,7 @@ export function Shell({
               <ZoomControl />
             </div>
             <PipelineProgressDialog onOpenSession={navigation.openSession} />
+            <ConfirmDialog />
           </div>
         </TooltipProvider>
       </AiStatusProvider>

@@ -1,4 +1,4 @@
-import { memo, useMemo, useState } from 'react';
+import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
 import type { Space } from '../../shared/session';
@@ -48,8 +48,28 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
     [allItems, space],
   );
   const [creatingFolder, setCreatingFolder] = useState(false);
+  const creation = useMemo(
+    () => ({
+      onStartCreate: () => setCreatingFolder(true),
+      onCancelCreate: () => setCreatingFolder(false),
+      onCreated: async () => {
+        setCreatingFolder(false);
+        await onFoldersChanged();
+      },
+    }),
+    [onFoldersChanged],
+  );
   const [query, setQuery] = useState('');
-  const drops = useFolderDrops(folders, onFoldersChanged);
+  const { mismatch, closeMismatch, ...drops } = useFolderDrops(folders, onFoldersChanged);
+
+  // The control that was pressed goes with its layout; the focus passes to the one that leads back.
+  const toggle = useRef<HTMLButtonElement>(null);
+  const shownCollapsed = useRef(collapsed);
+  useEffect(() => {
+    if (shownCollapsed.current === collapsed) return;
+    shownCollapsed.current = collapsed;
+    if (document.activeElement === document.body) toggle.current?.focus();
+  }, [collapsed]);
 
   const settingsEntry = (
     <NavRow
@@ -82,12 +102,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
         onSelectFolder={props.onSelectFolder}
         onOpenFavorites={props.onOpenFavorites}
         creatingFolder={creatingFolder}
-        onStartCreate={() => setCreatingFolder(true)}
-        onCancelCreate={() => setCreatingFolder(false)}
-        onCreated={async () => {
-          setCreatingFolder(false);
-          await onFoldersChanged();
-        }}
+        {...creation}
         onMutated={onFoldersChanged}
         dragOverFolderId={drops.dragOverFolderId}
         onDragOverFolder={drops.setDragOverFolderId}
@@ -106,6 +121,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
             <button
               type="button"
               className="sidebar-expand"
+              ref={toggle}
               aria-label={t('sidebar.expand')}
               onClick={props.onToggleCollapsed}
             >
@@ -138,6 +154,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
               <Button
                 variant="ghost"
                 size="icon-sm"
+                ref={toggle}
                 aria-label={t('sidebar.collapse')}
                 onClick={props.onToggleCollapsed}
               >
@@ -157,8 +174,8 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
           />
         </>
       )}
-      {drops.mismatch && (
-        <FolderLensReconcileDialog state={drops.mismatch} onClose={drops.closeMismatch} />
+      {mismatch && (
+        <FolderLensReconcileDialog state={mismatch} onClose={() => closeMismatch(mismatch)} />
       )}
     </nav>
   );

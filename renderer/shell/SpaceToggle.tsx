@@ -32,6 +32,7 @@ export function SpaceToggle({
             key={option}
             aria-pressed={option === space}
             aria-label={label}
+            title={collapsed ? undefined : label}
             onClick={() => onSwitch(option)}
           >
             <Icon name={SPACE_ICONS[option]} />

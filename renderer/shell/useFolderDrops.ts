@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { FolderWire } from '../../shared/records';
 import { invoke } from '../bridge';
 import { sessionsBus } from '../recording/sessionsBus';
@@ -10,39 +10,45 @@ export function useFolderDrops(folders: FolderWire[], onFoldersChanged: () => Pr
   const [dragOverFolderId, setDragOverFolderId] = useState<string | null>(null);
   const [mismatch, setMismatch] = useState<LensMismatch | null>(null);
 
-  const dropSessionOnFolder = async (folderId: string, sessionId: string) => {
-    setDragOverFolderId(null);
-    const currentLensId = await primaryLensOf(sessionId);
-    try {
-      await invoke('folders:addSession', { folderId, sessionId });
-    } catch {
-      return; // the session stays where it was, and is still shown there
-    }
-    sessionsBus.emit(); // the folders are read again too
-    const folderLensId = await folderLensOf(sessionId);
-    if (!folderLensId || folderLensId === currentLensId) return;
-    const folderName = folders.find((folder) => folder.id === folderId)?.name ?? '';
-    setMismatch({ sessionId, folderName, currentLensId, folderLensId });
-  };
+  const drops = useMemo(
+    () => ({
+      async dropSessionOnFolder(folderId: string, sessionId: string) {
+        setDragOverFolderId(null);
+        const currentLensId = await primaryLensOf(sessionId);
+        try {
+          await invoke('folders:addSession', { folderId, sessionId });
+        } catch {
+          return; // the session stays where it was, and is still shown there
+        }
+        sessionsBus.emit(); // the folders are read again too
+        const folderLensId = await folderLensOf(sessionId);
+        if (!folderLensId || folderLensId === currentLensId) return;
+        const folderName = folders.find((folder) => folder.id === folderId)?.name ?? '';
+        setMismatch({ sessionId, folderName, currentLensId, folderLensId });
+      },
 
-  const moveFolderUnder = async (folderId: string, newParentId: string | null) => {
-    setDragOverFolderId(null);
-    if (!canMoveUnder(folderId, newParentId, folders)) return;
-    try {
-      await invoke('folders:move', { folderId, parentId: newParentId });
-    } catch {
-      return;
-    }
-    void onFoldersChanged();
-  };
+      async moveFolderUnder(folderId: string, newParentId: string | null) {
+        setDragOverFolderId(null);
+        if (!canMoveUnder(folderId, newParentId, folders)) return;
+        try {
+          await invoke('folders:move', { folderId, parentId: newParentId });
+        } catch {
+          return;
+        }
+        void onFoldersChanged();
+      },
+    }),
+    [folders, onFoldersChanged],
+  );
 
   return {
+    ...drops,
     dragOverFolderId,
     setDragOverFolderId,
-    dropSessionOnFolder,
-    moveFolderUnder,
     mismatch,
-    closeMismatch: () => setMismatch(null),
+    /** What was put away may still be at work when another drop has raised the next question. */
+    closeMismatch: (closed: LensMismatch) =>
+      setMismatch((shown) => (shown === closed ? null : shown)),
   };
 }
 

@@ -20,6 +20,7 @@ export function Dialog(
 /** Holds a `DialogTitle` (visually hidden if need be), which gives the dialog its name. */
 export function DialogContent({
   showCloseButton = true,
+  onOpenAutoFocus,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { showCloseButton?: boolean }) {
@@ -30,8 +31,9 @@ export function DialogContent({
       <Primitive.Overlay className="dialog-overlay">
         <Primitive.Content
           data-slot="dialog-content"
-          onOpenAutoFocus={() => {
+          onOpenAutoFocus={(event) => {
             opener.current = document.activeElement;
+            onOpenAutoFocus?.(event);
           }}
           onCloseAutoFocus={(event) => {
             // The primitive would look for a trigger, which dialogs opened by state don't have.

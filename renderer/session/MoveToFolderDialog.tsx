@@ -1,0 +1,115 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Space } from '../../shared/session';
+import { invoke } from '../bridge';
+import { sessionsBus } from '../recording/sessionsBus';
+import { FolderBullet } from '../shell/FolderRow';
+import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '../shell/folders';
+import { Button } from '../ui/Button';
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
+
+/** Files a session in one of the folders of its space, or takes it out. */
+export function MoveToFolderDialog({
+  open,
+  onOpenChange,
+  sessionId,
+  space,
+}: {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  sessionId: string;
+  space: Space;
+}) {
+  const { t } = useTranslation();
+  const folders = useManualFolders(open, space);
+  const current = folders?.find((folder) => folder.sessionIds.includes(sessionId));
+
+  const choose = (request: Promise<unknown> | undefined) => {
+    onOpenChange(false);
+    // A failure shows by itself: the session stays where it was.
+    Promise.resolve(request).then(sessionsBus.emit, () => {});
+  };
+
+  return (
+    // Empty at first, it would have nothing to give the focus to.
+    <Dialog open={open && folders !== null} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>{t('session.folder.changeFolder')}</DialogTitle>
+        </DialogHeader>
+        {folders?.length === 0 && (
+          <p className="folder-choices-none">
+            <span className="sentence">{t('session.folder.noManualFolders')}</span>
+          </p>
+        )}
+        <ul className="folder-choices">
+          {withPaths(folders ?? []).map(({ folder, path }) => (
+            <li key={folder.id}>
+              <button
+                type="button"
+                className="nav-row"
+                aria-current={folder === current || undefined}
+                title={path}
+                onClick={() =>
+                  choose(
+                    folder === current
+                      ? undefined
+                      : invoke('folders:addSession', { folderId: folder.id, sessionId }),
+                  )
+                }
+              >
+                <FolderBullet icon={badgeIconFor(folder, space)} color={folder.bulletColor} />
+                <span>{path}</span>
+                {folder === current && <small>{t('session.folder.current')}</small>}
+              </button>
+            </li>
+          ))}
+        </ul>
+        {current && (
+          <DialogFooter>
+            <Button
+              variant="ghost"
+              onClick={() =>
+                choose(invoke('folders:removeSession', { folderId: current.id, sessionId }))
+              }
+            >
+              {t('session.folder.removeFromFolder')}
+            </Button>
+          </DialogFooter>
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+/** Read anew each time the dialog opens; null until the first answer. */
+function useManualFolders(open: boolean, space: Space): ManualFolder[] | null {
+  const [folders, setFolders] = useState<ManualFolder[] | null>(null);
+  useEffect(() => {
+    if (!open) return;
+    let isWanted = true;
+    invoke('folders:list', {}).then(
+      (reply) => {
+        if (!isWanted) return;
+        setFolders(manualFolders(reply.folders).filter((folder) => folder.space === space));
+      },
+      () => setFolders((last) => last ?? []),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [open, space]);
+  return folders;
+}
+
+/** Each with the names of the folders that lead to it, in the order of these paths. */
+function withPaths(folders: ManualFolder[]): { folder: ManualFolder; path: string }[] {
+  return folders
+    .map((folder) => ({
+      folder,
+      path: folderChainFor(folder.id, folders)
+        .map(({ name }) => name)
+        .join(' › '),
+    }))
+    .sort((a, b) => a.path.localeCompare(b.path));
+}
