@@ -1,5 +1,3 @@
-import sharp from 'sharp';
-
 /** What is compared of a picture. */
 export interface Fingerprint {
   /** 64 bits that hardly change when the picture hardly does. */
@@ -21,6 +19,7 @@ const BLOCK = 8;
 
 /** Decodes on the image library's own threads. Fails for a picture that can't be decoded. */
 export async function scoreFrame(jpeg: Uint8Array): Promise<Fingerprint> {
+  const { default: sharp } = await import('sharp'); // only a recording needs it, not the start
   const grey = await sharp(jpeg)
     .greyscale()
     .resize(WIDTH, HEIGHT, { fit: 'fill' })

@@ -35,17 +35,19 @@ export async function startUp(): Promise<void> {
   serveMediaAddresses();
   platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
   registerAllIpcHandlers();
+  await repairRecordings();
+  await attempt('legal import', toCome.offerLegalImport);
+  await seedSamplesIfNeeded();
+  createWindow();
+
+  // Nothing below holds up the window's first picture.
   aiWorker.start();
   platform.app.on('before-quit', () => aiWorker.stop());
   void attempt('resolveLlmConfig', pushLlmConfigToWorker);
   void attempt('migrateLegacyModels', migrateLegacyModels);
-  await repairRecordings();
-  await attempt('legal import', toCome.offerLegalImport);
-  await seedSamplesIfNeeded();
   void attempt('search index reconcile', reconcileIndex);
   toCome.initAutoUpdater();
   void attempt('applyGlobalRecordShortcut', toCome.applyGlobalRecordShortcut);
-  createWindow();
   toCome.startStudyReminders();
   void attempt('startSync', toCome.startSync);
 }

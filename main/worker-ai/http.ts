@@ -1,15 +1,17 @@
-import { Agent, fetch } from 'undici';
-
-/** A model may think for minutes before its first word, so only the caller's own limit counts. */
-const patient = new Agent({ headersTimeout: 0, bodyTimeout: 0 });
+import type { Agent, fetch } from 'undici';
 
 type Answer = Awaited<ReturnType<typeof fetch>>;
+
+/** A model may think for minutes before its first word, so only the caller's own limit counts. */
+let patient: Agent | undefined;
 
 export async function postJson(
   url: string,
   body: unknown,
   headers: Record<string, string> = {},
 ): Promise<Answer> {
+  const { Agent, fetch } = await import('undici'); // takes long to load, which the start can't wait for
+  patient ??= new Agent({ headersTimeout: 0, bodyTimeout: 0 });
   try {
     return await fetch(url, {
       method: 'POST',

@@ -140,7 +140,6 @@ function preferredLanguages(): string[] {
   const languages = named
     .map((text) => text.replace(/[.@].*/, '').replace('_', '-'))
     .filter((language) => language !== '' && language !== 'C' && language !== 'POSIX');
-  return languages.length > 0
-    ? [...new Set(languages)]
-    : [Intl.DateTimeFormat().resolvedOptions().locale];
+  if (languages.length > 0 || process.platform === 'linux') return [...new Set(languages)];
+  return [Intl.DateTimeFormat().resolvedOptions().locale];
 }
