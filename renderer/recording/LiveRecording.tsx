@@ -23,7 +23,9 @@ export function LiveRecording() {
   return (
     <section className="live-recording" aria-label={t('recording.title')}>
       <p className={cn('live-elapsed', paused && 'live-elapsed-paused')}>
-        {paused ? t('recording.paused') : formatElapsed(elapsedSec)}
+        <span className="sentence">
+          {paused ? t('recording.paused') : formatElapsed(elapsedSec)}
+        </span>
       </p>
       <div className="live-buttons">
         <Button
@@ -32,13 +34,15 @@ export function LiveRecording() {
           onClick={attempt(paused ? recording.resume : recording.pause)}
         >
           <Icon name={paused ? 'play' : 'pause'} />
-          {pausing
-            ? t(paused ? 'recording.resuming' : 'recording.pausing')
-            : t(paused ? 'common.resume' : 'common.pause')}
+          <span className="sentence">
+            {pausing
+              ? t(paused ? 'recording.resuming' : 'recording.pausing')
+              : t(paused ? 'common.resume' : 'common.pause')}
+          </span>
         </Button>
         <Button variant="danger" disabled={stopping} onClick={attempt(recording.stop)}>
           <Icon name="stop" className="icon-solid" />
-          {t(stopping ? 'recording.stopping' : 'common.stop')}
+          <span className="sentence">{t(stopping ? 'recording.stopping' : 'common.stop')}</span>
         </Button>
       </div>
       {problem && <ErrorLine>{problem}</ErrorLine>}

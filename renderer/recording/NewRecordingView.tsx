@@ -88,7 +88,9 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
       </div>
       <Button variant="primary" disabled={recording.starting} onClick={start}>
         <Icon name="mic" />
-        {recording.starting ? t('recording.starting') : t('recording.ready.start')}
+        <span className="sentence">
+          {t(recording.starting ? 'recording.starting' : 'recording.ready.start')}
+        </span>
       </Button>
       {problem && <ErrorLine>{problem}</ErrorLine>}
     </section>

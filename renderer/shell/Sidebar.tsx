@@ -122,7 +122,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
               type="button"
               className="sidebar-expand"
               ref={toggle}
-              aria-label={t('sidebar.expand')}
+              aria-label={`${t('sidebar.expand')}: ${t('sidebar.sessionsLabel')}`}
               onClick={props.onToggleCollapsed}
             >
               <Icon name="panel-right" />
