@@ -160,13 +160,18 @@ async function respondWithPageFile(request: AddressRequest): Promise<AddressResp
 
 /**
  * The bridge runs before anything else of the page, and before the page's policy holds. The page's
- * own script is on its way meanwhile.
+ * own script and style are on their way meanwhile.
  */
 function withBridge(html: string, script: string): string {
   const pageScript = /<script type="module"[^>]* src="([^"]+)"/.exec(html)?.[1];
-  const preload = pageScript ? `<link rel="modulepreload" crossorigin href="${pageScript}">` : '';
+  const style = /<link rel="stylesheet"[^>]* href="([^"]+)"/.exec(html)?.[1];
   const safe = script.replace(/<(\/script|!--)/g, '<\\$1'); // either would end or upset the element
-  return html.replace('<head>', () => `<head>${preload}<script>${safe}</script>`);
+  const first = [
+    pageScript && `<link rel="modulepreload" crossorigin href="${pageScript}">`,
+    style && `<link rel="preload" as="style" crossorigin href="${style}">`,
+    `<script>${safe}</script>`,
+  ];
+  return html.replace('<head>', () => `<head>${first.filter(Boolean).join('')}`);
 }
 
 async function readPageFile(request: AddressRequest): Promise<AddressResponse> {

@@ -29,8 +29,6 @@ export type Size = Pick<Bounds, 'width' | 'height'>;
 interface Opened {
   host: Host;
   target: Target;
-  /** Hidden windows have no place on the screen. */
-  windowId: number | null;
 }
 
 type Listener = (...args: never[]) => void;
@@ -43,6 +41,8 @@ export class ChromiumWindow implements AppWindow {
   isFocused = false;
 
   private readonly opened: Promise<Opened>;
+  /** Hidden windows have no place on the screen. */
+  private readonly windowId: Promise<number | null>;
   /** A window that takes no focus gives it back to the one that had it. */
   private readonly activeBefore: Promise<number | null>;
   private readonly listeners = new Map<string, Set<Listener>>();
@@ -57,14 +57,13 @@ export class ChromiumWindow implements AppWindow {
   ) {
     this.query = options.query;
     this.activeBefore = options.focusable === false ? activeXWindow() : Promise.resolve(null);
-    const opening = this.activeBefore.then(() => openTarget(this));
-    this.opened = opening.then(async ({ host, target }) => {
-      if (options.hidden) return { host, target, windowId: null };
-      const { windowId } = await host.browser.send('Browser.getWindowForTarget', {
-        targetId: target.id,
-      });
-      return { host, target, windowId };
+    this.opened = this.activeBefore.then(() => openTarget(this));
+    this.windowId = this.opened.then(async ({ host, target }) => {
+      if (options.hidden) return null;
+      const place = await host.browser.send('Browser.getWindowForTarget', { targetId: target.id });
+      return place.windowId;
     });
+    this.windowId.catch(ignore); // it has gone already
     this.page = this.opened.then(({ target }) =>
       joinPage(target, {
         answer: (name, value) => answerPage(name, value, this),
@@ -80,11 +79,12 @@ export class ChromiumWindow implements AppWindow {
   }
 
   private async load(): Promise<void> {
-    const { host, target, windowId } = await this.opened;
+    const { host, target } = await this.opened;
     const page = await this.page;
     const { session } = target;
-    if (windowId !== null) {
-      void this.place();
+    const { hidden, x, y, width, height } = this.options;
+    if (!hidden) {
+      void this.setWindow({ left: x, top: y, width, height });
       if (needsHints(this.options) && !host.headless) await this.applyHints();
     }
     session.on('Inspector.targetCrashed', () => {
@@ -148,7 +148,8 @@ export class ChromiumWindow implements AppWindow {
   }
 
   async bounds(): Promise<Bounds> {
-    const { host, windowId } = await this.opened;
+    const { host } = await this.opened;
+    const windowId = await this.windowId;
     const { x = 0, y = 0, width, height } = this.options;
     if (windowId === null) return { x, y, width, height };
     const { bounds } = await host.browser.send('Browser.getWindowBounds', { windowId });
@@ -163,7 +164,8 @@ export class ChromiumWindow implements AppWindow {
   setZoom(factor: number): void {
     this.zoomFactor = factor;
     this.opened
-      .then(async ({ host, windowId }) => {
+      .then(async ({ host }) => {
+        const windowId = await this.windowId;
         if (windowId !== null) await setPageZoom(host, windowId, factor);
       })
       .catch((error) => console.error(`[window ${this.id}] could not be zoomed: ${error}`));
@@ -184,8 +186,8 @@ export class ChromiumWindow implements AppWindow {
   }
 
   captureSourceId(): Promise<string | null> {
-    this.sourceId ??= this.opened.then(async ({ host, windowId }) =>
-      windowId === null || host.headless ? null : findSourceId(await this.page),
+    this.sourceId ??= this.opened.then(async ({ host }) =>
+      this.options.hidden || host.headless ? null : findSourceId(await this.page),
     );
     return this.sourceId;
   }
@@ -226,11 +228,6 @@ export class ChromiumWindow implements AppWindow {
     this.emit('closed');
   }
 
-  private place(): Promise<void> {
-    const { x, y, width, height } = this.options;
-    return this.setWindow({ left: x, top: y, width, height });
-  }
-
   private async applyHints(): Promise<void> {
     const sourceId = await this.captureSourceId();
     if (sourceId) await applyWindowHints(xWindowOf(sourceId), this.options);
@@ -240,7 +237,8 @@ export class ChromiumWindow implements AppWindow {
 
   private async setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
     try {
-      const { host, windowId } = await this.opened;
+      const { host } = await this.opened;
+      const windowId = await this.windowId;
       if (windowId !== null)
         await host.browser.send('Browser.setWindowBounds', { windowId, bounds });
     } catch {
