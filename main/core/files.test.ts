@@ -2,7 +2,13 @@ import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { atomicWriteFile, coalescedAtomicWrite, copyAside, flushCoalescedWrites } from './files';
+import {
+  allWritten,
+  atomicWriteFile,
+  coalescedAtomicWrite,
+  copyAside,
+  flushCoalescedWrites,
+} from './files';
 
 let folder: string;
 let path: string;
@@ -49,6 +55,14 @@ test('content that waited behind a failed write is still written', async () => {
   await expect(coalescedAtomicWrite(path, unwritable)).rejects.toThrow();
   await coalescedAtomicWrite(path, 'newest');
   expect(await content()).toBe('newest');
+});
+
+test('a program that waits for everything written loses nothing', async () => {
+  for (const data of ['A', 'B', 'C']) void coalescedAtomicWrite(path, data);
+  void atomicWriteFile(join(folder, 'b.json'), 'b');
+  await allWritten();
+  expect(await content()).toBe('C');
+  expect(await readdir(folder)).toEqual(['a.json', 'b.json']);
 });
 
 test('a copy set aside keeps what a damaged file held; a missing one is no error', async () => {

@@ -8,6 +8,24 @@ export async function atomicWriteFile(
   data: Content,
   encoding: BufferEncoding = 'utf8',
 ): Promise<void> {
+  const write = writeAndRename(path, data, encoding);
+  writing.add(write);
+  try {
+    await write;
+  } finally {
+    writing.delete(write);
+  }
+}
+
+const writing = new Set<Promise<void>>();
+
+/** Settles when no file is being written any more: the program ends only then, so no change is lost. */
+export async function allWritten(): Promise<void> {
+  while (writing.size + runs.size > 0)
+    await Promise.allSettled([...writing, ...[...runs.values()].map((run) => run.done)]);
+}
+
+async function writeAndRename(path: string, data: Content, encoding: BufferEncoding) {
   const temporaryPath = `${path}.${process.pid}.${temporaryFiles++}.tmp`;
   try {
     await writeFile(temporaryPath, data, encoding);

@@ -2,6 +2,7 @@ import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
 import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
+import { allWritten } from '../core/files';
 import { getSettings } from '../core/settings';
 import { migrateLegacyModels } from '../recording/modelFiles';
 import { reconcileStaleSessions } from '../recording/recover';
@@ -39,6 +40,7 @@ export async function startUp(): Promise<void> {
   await attempt('legal import', toCome.offerLegalImport);
   await seedSamplesIfNeeded();
   createWindow();
+  platform.app.on('will-quit', allWritten);
 
   // Nothing below holds up the window's first picture.
   aiWorker.start();
