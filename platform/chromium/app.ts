@@ -8,7 +8,7 @@ import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
 import { leaveHandOver, takeHandOvers } from './handOver';
 import { registerLinkHandler } from './linkHandler';
-import { lockFile } from './lock';
+import { lockFile, releaseLocks } from './lock';
 import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
 import { claimProfile } from './profile';
 import { prepareSecureStorage } from './secureStorage';
@@ -128,6 +128,7 @@ async function quit(): Promise<void> {
   await browser?.close();
   await Promise.race([emit('will-quit'), delay(PATIENCE_MS)]);
   if (startsAgain) {
+    releaseLocks();
     const [program, ...args] = process.argv;
     spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
   }

@@ -1,13 +1,15 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { type HandOver, leaveHandOver, takeHandOvers } from './handOver';
-import { lockFile } from './lock';
+import { lockFile, releaseLocks } from './lock';
 
 const userData = process.env.ORBELO_USER_DATA!;
 
 test('only the first start gets the lock', () => {
   const path = join(userData, 'instance.lock');
   expect([lockFile(path), lockFile(path)]).toEqual([true, false]);
+  releaseLocks();
+  expect(lockFile(path)).toBe(true);
 });
 
 test('what second starts leave is taken once, also from before anyone listened', async () => {

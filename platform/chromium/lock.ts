@@ -20,3 +20,8 @@ export function lockFile(path: string): boolean {
     throw error;
   }
 }
+
+/** For a program that starts itself again: the new process may come before this one has ended. */
+export function releaseLocks(): void {
+  for (const lock of held.splice(0)) lock.close();
+}
