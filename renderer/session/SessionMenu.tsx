@@ -38,6 +38,9 @@ export function SessionMenu({
   const [failure, setFailure] = useState<unknown>(null);
   const [isLeftEnded, setIsLeftEnded] = useState(false);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what stood in the way may be over
+  useEffect(() => setFailure(null), [recording.recording]);
+
   const actions = useLatest<Record<Action, () => unknown>>({
     async continue() {
       const canContinue = (status === 'ready' || status === 'error') && sources.length > 0;
@@ -66,7 +69,6 @@ export function SessionMenu({
     async delete() {
       if (!(await askToConfirm(t('session.confirmDelete', { title })))) return;
       await invoke('sessions:delete', { sessionId, scope: 'all' });
-      sessionsBus.emit();
       onDeleted();
     },
   });
