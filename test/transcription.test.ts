@@ -58,12 +58,25 @@ async function playerOf(wavPath: string): Promise<string> {
 test('what is said into the microphone and by the others is written down at its second', async () => {
   const { window } = app;
   await openRecording(window);
-  const sessionId = await window.evaluate(async () => {
+  const { sessionId, leadSec } = await window.evaluate(async () => {
     const page = globalThis as unknown as WithRecording;
+    const openMicrophone = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    let openedMs = 0;
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await openMicrophone(wanted);
+      openedMs = Date.now();
+      return stream;
+    };
     const started = await page.recording.start({ title: 'Planning', withSystemAudio: true });
-    await new Promise((resolve) => setTimeout(resolve, 11_000));
+    // The clock that a page shows lags behind by up to its tick, so the earliest reading counts.
+    let startedMs = Number.POSITIVE_INFINITY;
+    for (const endMs = Date.now() + 11_000; Date.now() < endMs; ) {
+      await new Promise((resolve) => setTimeout(resolve, 10));
+      const { elapsedSec } = page.recording;
+      if (elapsedSec > 0) startedMs = Math.min(startedMs, Date.now() - elapsedSec * 1000);
+    }
     await page.recording.stop();
-    return started?.id;
+    return { sessionId: started?.id, leadSec: (startedMs - openedMs) / 1000 };
   });
   const { transcript } = (await window.evaluate(async (id) => {
     const { orbelo } = globalThis as unknown as {
@@ -83,6 +96,8 @@ test('what is said into the microphone and by the others is written down at its 
     'Others: the budget is approved',
     'You: friday then',
   ]);
-  const lateSec = said.map(({ startSec }, index) => startSec - [1.5, 4, 8][index]!);
+  // The microphone's file plays from the moment it is opened, a little before the recording begins.
+  const expectedSec = [1.5 - leadSec, 4, 8 - leadSec];
+  const lateSec = said.map(({ startSec }, index) => startSec - expectedSec[index]!);
   expect(Math.max(...lateSec.map(Math.abs)), `late by ${lateSec}`).toBeLessThan(0.3);
 });
