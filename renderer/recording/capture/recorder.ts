@@ -1,5 +1,6 @@
 import { invoke } from '../../bridge';
-import { recordedMs, sourceRectangle } from './frames';
+import { recordedMs } from './pictures';
+import { pixelsOf } from './pixels';
 import { log, sendEvent } from './reports';
 import type { CaptureRun } from './types';
 
@@ -12,7 +13,6 @@ const VIDEO_TYPES = [
 
 /** A player can only jump to a key frame. */
 const KEY_FRAME_EVERY_MS = 5000;
-const CROP_FRAME_RATE = 30;
 
 /** Records the run's source into a segment of its own, when the run has video and a stream. */
 export function startRecorder(run: CaptureRun): void {
@@ -22,7 +22,7 @@ export function startRecorder(run: CaptureRun): void {
   let recorder: MediaRecorder;
   try {
     // A track of its own, which outlives the source for as long as the encoder needs.
-    const stream = (run.crop && cropStream(run, run.crop)) || run.stream.clone();
+    const stream = run.crop ? cropStream(run, run.crop) : run.stream.clone();
     // Not in the DOM types yet.
     const keyFrames = { videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS };
     recorder = new MediaRecorder(stream, { mimeType, ...keyFrames });
@@ -70,8 +70,7 @@ export function startRecorder(run: CaptureRun): void {
 export function stopRecorder(run: CaptureRun): void {
   if (run.recorder) void finish(run.recorder);
   run.recorder = null;
-  run.stopCrop?.();
-  run.stopCrop = null;
+  run.cropFrame = null;
 }
 
 const delivered = new WeakSet<MediaRecorder>();
@@ -128,24 +127,21 @@ function chunkSender(sessionId: string, seg: number): (data: Blob, last?: boolea
   };
 }
 
-/** A stream of the cropped part only, drawn for as long as the recorder runs. */
-function cropStream(run: CaptureRun, crop: NonNullable<CaptureRun['crop']>): MediaStream | null {
-  const { player } = run;
-  const canvas = document.createElement('canvas');
-  const context = canvas.getContext('2d');
-  if (!context) return null;
-  const draw = () => {
-    if (!player.videoWidth || !player.videoHeight) return;
-    const from = sourceRectangle(crop, player.videoWidth, player.videoHeight);
-    // Video encoders want even sizes.
-    const width = Math.max(2, 2 * Math.round(from.width / 2));
-    const height = Math.max(2, 2 * Math.round(from.height / 2));
-    if (canvas.width !== width || canvas.height !== height)
-      Object.assign(canvas, { width, height });
-    context.drawImage(player, from.x, from.y, from.width, from.height, 0, 0, width, height);
+declare const MediaStreamTrackGenerator: new (options: {
+  kind: 'video';
+}) => MediaStreamTrack & {
+  writable: WritableStream<VideoFrame>;
+};
+
+/** A stream of the cropped part only. */
+function cropStream(run: CaptureRun, crop: NonNullable<CaptureRun['crop']>): MediaStream {
+  const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  const writer = track.writable.getWriter();
+  run.cropFrame = async (frame) => {
+    const { data, width, height } = await pixelsOf(frame, crop);
+    const size = { codedWidth: width, codedHeight: height };
+    const part = new VideoFrame(data, { format: 'RGBX', timestamp: frame.timestamp, ...size });
+    writer.write(part).catch(() => part.close());
   };
-  draw();
-  const timer = window.setInterval(draw, 1000 / CROP_FRAME_RATE);
-  run.stopCrop = () => window.clearInterval(timer);
-  return canvas.captureStream(CROP_FRAME_RATE);
+  return new MediaStream([track]);
 }

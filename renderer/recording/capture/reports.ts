@@ -17,18 +17,18 @@ const HEARTBEAT_MS = 3000;
 
 /** Writes down every 3 s how the capture is doing: what else would tell, a month later? */
 export function startHeartbeat(run: CaptureRun): void {
-  let before = { ...run.counts, playedSec: 0 };
+  let before = { ...run.counts, frameSec: 0 };
   run.heartbeat = window.setInterval(() => {
-    const now = { ...run.counts, playedSec: run.player.currentTime };
+    const now = { ...run.counts, frameSec: run.lastFrame.atSec };
     log(run, heartbeatLine(run, now, before));
     before = now;
   }, HEARTBEAT_MS);
 }
 
-type Beat = CaptureRun['counts'] & { playedSec: number };
+type Beat = CaptureRun['counts'] & { frameSec: number };
 
 function heartbeatLine(run: CaptureRun, now: Beat, before: Beat): string {
-  const { player } = run;
+  const { width, height } = run.lastFrame;
   const track = run.stream?.getVideoTracks()[0];
   const sinceChunk = run.lastChunkMs ? Date.now() - run.lastChunkMs : -1;
   const counted = (key: keyof Beat) => `${now[key]}(+${now[key] - before[key]})`;
@@ -42,8 +42,8 @@ function heartbeatLine(run: CaptureRun, now: Beat, before: Beat): string {
     `kb=${Math.round(now.chunkBytes / 1024)}`,
     `sinceChunk=${sinceChunk}ms`,
     `track(rs=${track?.readyState ?? 'none'},muted=${track?.muted ?? '?'})`,
-    `videoEl(rs=${player.readyState},${player.videoWidth}x${player.videoHeight},` +
-      `ct=${now.playedSec.toFixed(2)},dct=${(now.playedSec - before.playedSec).toFixed(2)},` +
-      `paused=${player.paused})${run.paused ? ' [user-paused]' : ''}`,
+    `frame(${width}x${height},` +
+      `at=${now.frameSec.toFixed(2)},+${(now.frameSec - before.frameSec).toFixed(2)})` +
+      (run.paused ? ' [user-paused]' : ''),
   ].join(' ');
 }

@@ -1,4 +1,3 @@
-import { startFrames } from './frames';
 import { startRecorder, stopRecorder } from './recorder';
 import { log, startHeartbeat } from './reports';
 import { openStream, releaseStream } from './stream';
@@ -14,13 +13,6 @@ export async function startRun(command: StartCommand): Promise<void> {
   endRun();
   const run = newRun(command);
   current = run;
-  for (const event of ['stalled', 'suspend', 'error', 'emptied', 'waiting']) {
-    run.player.addEventListener(event, () => {
-      if (current !== run) return;
-      const { readyState, currentTime } = run.player;
-      log(run, `videoEl.${event} rs=${readyState} ct=${currentTime.toFixed(2)}`);
-    });
-  }
   log(
     run,
     `handleStart source="${run.source.name}" video=${command.video.enabled} ` +
@@ -28,7 +20,6 @@ export async function startRun(command: StartCommand): Promise<void> {
   );
   await openSource(run);
   if (current !== run) return;
-  if (command.frames?.enabled !== false) startFrames(run);
   startHeartbeat(run);
 }
 
@@ -66,10 +57,8 @@ export function endRun(): void {
     `teardown drawn=${drawn} skipped=${skipped} chunks=${chunks} kb=${Math.round(chunkBytes / 1024)}`,
   );
   window.clearInterval(run.heartbeat);
-  window.clearTimeout(run.frameTimer);
   stopRecorder(run);
   releaseStream(run);
-  run.player.srcObject = null;
 }
 
 async function openSource(run: CaptureRun): Promise<void> {
@@ -84,9 +73,6 @@ async function openSource(run: CaptureRun): Promise<void> {
 }
 
 function newRun(command: StartCommand): CaptureRun {
-  const player = document.createElement('video');
-  player.muted = true;
-  player.playsInline = true;
   return {
     settings: command,
     recordedAtStartMs: Math.max(0, Date.now() - command.sessionStartMs),
@@ -98,19 +84,18 @@ function newRun(command: StartCommand): CaptureRun {
     },
     crop: command.crop,
     maxWidth: command.maxWidth,
-    player,
-    canvas: new OffscreenCanvas(1, 1),
     stream: null,
+    stopReading: null,
     stopWatching: null,
     opening: false,
     nextSource: null,
     paused: false,
     frameIndex: command.startIndex,
-    frameTimer: undefined,
     recorder: null,
-    stopCrop: null,
+    cropFrame: null,
     seg: command.video.startSeg,
     heartbeat: undefined,
+    lastFrame: { width: 0, height: 0, atSec: 0 },
     counts: { drawn: 0, skipped: 0, chunks: 0, chunkBytes: 0 },
     lastChunkMs: 0,
   };

@@ -1,4 +1,6 @@
 import { openCaptureStream } from '../../../platform/page/captureStream';
+import { readFrames } from './frameReader';
+import { takePicture } from './pictures';
 import { log, sendEvent } from './reports';
 import type { CaptureRun, CaptureSource } from './types';
 
@@ -25,9 +27,16 @@ export async function openStream(run: CaptureRun, isCurrent: () => boolean): Pro
     return;
   }
   run.stream = stream;
-  run.player.srcObject = stream;
-  run.player.play().catch(() => {});
   watchTrack(run, stream);
+  run.stopReading = readFrames(stream.getVideoTracks()[0]!, async (frame) => {
+    run.lastFrame = {
+      width: frame.displayWidth,
+      height: frame.displayHeight,
+      atSec: frame.timestamp / 1e6,
+    };
+    await run.cropFrame?.(frame);
+    await takePicture(run, frame);
+  });
   console.log(
     `[capture] stream acquired for "${name}" (video=${video.enabled}, interval=${intervalMs}ms)`,
   );
@@ -37,6 +46,8 @@ export async function openStream(run: CaptureRun, isCurrent: () => boolean): Pro
 export function releaseStream(run: CaptureRun): void {
   run.stopWatching?.();
   run.stopWatching = null;
+  run.stopReading?.();
+  run.stopReading = null;
   if (run.stream) stopTracks(run.stream);
   run.stream = null;
 }

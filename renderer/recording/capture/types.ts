@@ -22,10 +22,8 @@ export interface CaptureRun {
   crop: StartCommand['crop'];
   /** The widest picture that is sent; a source is asked for at least this width. */
   maxWidth: number;
-  /** Plays the stream so that pictures can be drawn from it. */
-  readonly player: HTMLVideoElement;
-  readonly canvas: OffscreenCanvas;
   stream: MediaStream | null;
+  stopReading: (() => void) | null;
   stopWatching: (() => void) | null;
   /** While a stream is being opened, the newest other source waits here. */
   opening: boolean;
@@ -33,11 +31,12 @@ export interface CaptureRun {
   paused: boolean;
   /** The lowest picture number that is still free. */
   frameIndex: number;
-  frameTimer: number | undefined;
   recorder: MediaRecorder | null;
-  stopCrop: (() => void) | null;
+  /** Takes each frame of the source while a part of it is recorded. */
+  cropFrame: ((frame: VideoFrame) => Promise<void>) | null;
   seg: number;
   heartbeat: number | undefined;
+  lastFrame: { width: number; height: number; atSec: number };
   counts: { drawn: number; skipped: number; chunks: number; chunkBytes: number };
   lastChunkMs: number;
 }

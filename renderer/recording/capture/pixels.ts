@@ -1,0 +1,31 @@
+import type { StartCommand } from './types';
+
+export interface Pixels {
+  /** Red, green, blue and a byte without meaning. */
+  data: Uint8ClampedArray<ArrayBuffer>;
+  width: number;
+  height: number;
+}
+
+/**
+ * The frame's pixels, or those of a part of it. (Drawing the frame on a canvas would do too, but the
+ * browser holds on to the memory of each frame that was drawn.)
+ */
+export async function pixelsOf(frame: VideoFrame, crop: StartCommand['crop']): Promise<Pixels> {
+  const rect = partOf(frame.visibleRect!, crop);
+  const data = new Uint8ClampedArray(rect.width * rect.height * 4);
+  await frame.copyTo(data, { rect, format: 'RGBX' });
+  return { data, width: rect.width, height: rect.height };
+}
+
+/** In even numbers, since video stores its colours for two pixels at a time. */
+function partOf(whole: DOMRectReadOnly, crop: StartCommand['crop']) {
+  const { x, y, width, height } = crop ?? { x: 0, y: 0, width: 1, height: 1 };
+  const even = (value: number) => 2 * Math.floor(value / 2);
+  return {
+    x: whole.x + even(x * whole.width),
+    y: whole.y + even(y * whole.height),
+    width: Math.max(2, even(width * whole.width)),
+    height: Math.max(2, even(height * whole.height)),
+  };
+}
