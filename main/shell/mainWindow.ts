@@ -1,7 +1,7 @@
-import { platform } from '../../platform';
+import { type AppWindow, platform } from '../../platform';
 
 /** Opens the window in which the user works; its page loads while this returns. */
-export function createWindow(): void {
+export function createWindow(): AppWindow {
   const window = platform.windows.open({
     query: isVisualRegression() ? { vrt: '1' } : {},
     width: 1200,
@@ -23,6 +23,7 @@ export function createWindow(): void {
   window.on('foreign-address', (url) => {
     platform.system.openAddress(url).catch((error) => console.error(`[renderer] ${error}`));
   });
+  return window;
 }
 
 /** With a frozen clock and without animations, pictures of the pages can be compared. */

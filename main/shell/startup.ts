@@ -39,14 +39,19 @@ export async function startUp(): Promise<void> {
   await repairRecordings();
   await attempt('legal import', toCome.offerLegalImport);
   await seedSamplesIfNeeded();
-  createWindow();
-  platform.app.on('will-quit', allWritten);
+  const window = createWindow();
 
-  // Nothing below holds up the window's first picture.
-  aiWorker.start();
   platform.app.on('before-quit', () => aiWorker.stop());
+  platform.app.on('will-quit', allWritten);
   void attempt('resolveLlmConfig', pushLlmConfigToWorker);
   void attempt('migrateLegacyModels', migrateLegacyModels);
+  // Further processes would only slow down the window's first picture.
+  await new Promise<void>((resolve) => {
+    window.on('ready-to-show', resolve);
+    window.on('closed', resolve);
+  });
+  if (window.isDestroyed()) return;
+  aiWorker.start();
   void attempt('search index reconcile', reconcileIndex);
   toCome.initAutoUpdater();
   void attempt('applyGlobalRecordShortcut', toCome.applyGlobalRecordShortcut);
