@@ -70,6 +70,7 @@ export interface AppEvents {
   'before-quit': [];
   'will-quit': [];
   'second-instance': [args: string[], workingFolder: string];
+  /** Only macOS hands links and files over like this; elsewhere they are arguments of a start. */
   'open-url': [url: string];
   'open-file': [path: string];
 }
@@ -83,6 +84,7 @@ export interface Bounds {
   height: number;
 }
 
+/** Looks and manners are wishes: what the window system can't do, such as transparency, is left out. */
 export interface WindowOptions {
   /** The page's query, which picks the window's role: `{}`, `{capture: '1'}`, `{hud: '1'}` and so on. */
   query: Record<string, string>;
@@ -92,7 +94,10 @@ export interface WindowOptions {
   y?: number;
   minWidth?: number;
   minHeight?: number;
-  /** False keeps the window invisible until `show()`; `hidden` keeps it invisible for good. */
+  /**
+   * False: not to be seen before `show()`. Where windows can't be held back, it stays empty until its
+   * page is there. `hidden` keeps it invisible for good.
+   */
   show?: boolean;
   hidden?: boolean;
   backgroundColor?: string;
