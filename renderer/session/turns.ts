@@ -12,6 +12,8 @@ export interface Turn {
 
 const LONGEST_TURN_SEC = 60;
 const BREAK_SEC = 4;
+/** Imported texts come in paragraphs of their own; what is recognised comes in shorter lines. */
+const PARAGRAPH_CHARS = 120;
 /** Minutes and imported texts name who speaks in the line itself: "Maya: The site is ready." */
 const NAMES_ITS_SPEAKER = /^\s*\p{Lu}[\p{L}\p{M} .'-]{0,30}:\s/u;
 
@@ -25,6 +27,7 @@ export function turnsOf(utterances: readonly Utterance[]): Turn[] {
       turn?.speakerId === speakerId &&
       startSec - lastEndSec < BREAK_SEC &&
       endSec - turn.startSec < LONGEST_TURN_SEC &&
+      text.length < PARAGRAPH_CHARS &&
       !NAMES_ITS_SPEAKER.test(text)
     ) {
       turn.text += ` ${text.trim()}`;

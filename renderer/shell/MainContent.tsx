@@ -103,7 +103,7 @@ export function MainContent({
     case 'relation-types':
       return <RelationTypesPage onBack={openSettings} />;
     case 'study-progress':
-      return <StudyProgressView onOpenSession={openSession} />;
+      return <StudyProgressView />;
     case 'study-home':
       return (
         <StudyHomeView courses={folders} onOpenCourse={openFolder} onRecordAudio={startRecording} />

@@ -48,6 +48,12 @@ test.each<[History, History]>([
   expect(replaceView(before, newRecording)).toEqual(after);
 });
 
+test('another find in the open session jumps to its second, without a further step back', () => {
+  const jump: View = { ...session, seekSec: 9 };
+  expect(pushView([root, session], jump)).toEqual([root, jump]);
+  expect(pushView([root, jump], session)).toEqual([root, jump]);
+});
+
 test('the history comes back for its own space, without what is no view and without a second', () => {
   const unknown = { kind: 'calendar' } as unknown as View;
   writeStoredHistory('business', [root, unknown, { ...session, seekSec: 42 }]);

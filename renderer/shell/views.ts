@@ -79,7 +79,10 @@ export function currentView(history: History): View {
 }
 
 export function pushView(history: History, view: View): History {
-  return viewsEqual(currentView(history), view) ? history : [...history, view];
+  if (!viewsEqual(currentView(history), view)) return [...history, view];
+  // Another find in the session on screen jumps to its second, without a further entry to go back to.
+  const jumps = view.kind === 'session' && view.seekSec !== undefined;
+  return jumps ? ([...history.slice(0, -1), view] as unknown as History) : history;
 }
 
 export function popView(history: History): History {
