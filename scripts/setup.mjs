@@ -56,6 +56,8 @@ function installSystemPackages(forTests) {
     { name: 'python3', has: () => onPath('python3') },
     { name: 'cmake', has: () => onPath('cmake') || existsSync(WHISPER) },
     { name: 'ffmpeg', has: () => onPath('ffmpeg') },
+    { name: 'pulseaudio-utils', has: () => onPath('parec') && onPath('pactl') },
+    { name: 'pulseaudio', has: () => !forTests || onPath('pulseaudio') },
     { name: 'xvfb', has: () => !forTests || onPath('Xvfb') },
     { name: 'openbox', has: () => !forTests || onPath('openbox') },
   ];
