@@ -28,6 +28,8 @@ const BROWSERS = [
   'microsoft-edge-stable',
 ];
 const WHISPER = join(ROOT, 'resources/whisper/bin/whisper-cli');
+/** Tells which packages the last set-up installed. */
+const STAMP = join(ROOT, 'node_modules/.orbelo-packages');
 const WHISPER_SOURCE = join(ROOT, 'node_modules/nodejs-whisper/cpp/whisper.cpp');
 
 /** Brings the computer up to what Orbelo needs; what is there already is skipped at once. */
@@ -49,33 +51,43 @@ export function run(command, args, options = {}) {
 
 function installSystemPackages(forTests) {
   if (process.platform !== 'linux') return;
+  const compiles = !packagesAreInstalled() || !existsSync(WHISPER);
   const needs = [
     { name: 'chromium', has: () => process.env.ORBELO_BROWSER || BROWSERS.some(onPath) },
-    { name: 'g++', has: () => onPath('g++') },
-    { name: 'make', has: () => onPath('make') },
-    { name: 'python3', has: () => onPath('python3') },
-    { name: 'cmake', has: () => onPath('cmake') || existsSync(WHISPER) },
-    { name: 'ffmpeg', has: () => onPath('ffmpeg') },
-    { name: 'pulseaudio-utils', has: () => onPath('parec') && onPath('pactl') },
-    { name: 'pulseaudio', has: () => !forTests || onPath('pulseaudio') },
-    { name: 'xvfb', has: () => !forTests || onPath('Xvfb') },
-    { name: 'openbox', has: () => !forTests || onPath('openbox') },
+    { name: 'g++', has: () => !compiles || onPath('g++') },
+    { name: 'make', has: () => !compiles || onPath('make') },
+    { name: 'python3', has: () => !compiles || onPath('python3') },
+    { name: 'cmake', without: 'transcription', has: () => onPath('cmake') || existsSync(WHISPER) },
+    { name: 'ffmpeg', without: 'media import', has: () => onPath('ffmpeg') },
+    {
+      name: 'pulseaudio-utils',
+      without: "recording of the computer's sound",
+      has: () => onPath('parec') && onPath('pactl'),
+    },
+    ...(forTests ? ['pulseaudio', 'xvfb', 'openbox'] : []).map((name) => ({
+      name,
+      without: 'run of some tests',
+      has: () => onPath(name === 'xvfb' ? 'Xvfb' : name),
+    })),
   ];
-  const missing = needs.filter((need) => !need.has()).map((need) => need.name);
+  const missing = needs.filter((need) => !need.has());
   if (missing.length === 0) return;
 
-  const command = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
+  const names = missing.map((need) => need.name);
+  const command = `apt-get install -y --no-install-recommends ${names.join(' ')}`;
   const isRoot = process.getuid?.() === 0;
-  const canAsk = process.stdin.isTTY && onPath('sudo');
-  if (!onPath('apt-get') || !(isRoot || canAsk)) {
-    stopWith(`Orbelo needs these programs: ${missing.join(', ')}.`, `sudo ${command}`);
+  const canInstall = onPath('apt-get') && (isRoot || (process.stdin.isTTY && onPath('sudo')));
+  if (canInstall) {
+    console.log(`Installing ${names.join(', ')} …`);
+    const asRoot = (args) => (isRoot ? run(args[0], args.slice(1), quiet()) : run('sudo', args));
+    asRoot(['apt-get', 'update']);
+    if (asRoot(command.split(' ')) === 0) return;
   }
-  console.log(`Installing ${missing.join(', ')} …`);
-  const asRoot = (args) => (isRoot ? run(args[0], args.slice(1), quiet()) : run('sudo', args));
-  asRoot(['apt-get', 'update']);
-  if (asRoot(command.split(' ')) !== 0) {
-    stopWith(`These programs could not be installed: ${missing.join(', ')}.`, `sudo ${command}`);
+  if (missing.some((need) => !need.without)) {
+    stopWith(`Orbelo needs these programs: ${names.join(', ')}.`, `sudo ${command}`);
   }
+  for (const { name, without } of missing) console.warn(`Without ${name} there is no ${without}.`);
+  console.warn(`To install what is missing: sudo ${command}`);
 }
 
 /** Package managers say much; it matters only when they fail, and then their errors are still shown. */
@@ -87,27 +99,31 @@ function quiet() {
 }
 
 function installNpmPackages() {
-  const lock = readFileSync(join(ROOT, 'package-lock.json'));
-  const stamp = createHash('sha256').update(lock).update(process.version).digest('hex');
-  const stampFile = join(ROOT, 'node_modules/.orbelo-packages');
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return;
+  if (packagesAreInstalled()) return;
   console.log('Installing npm packages (the database compiles for a minute) …');
   // With a lock file `npm install` takes exactly what it lists, and keeps what is compiled already.
   if (run('npm', ['install', '--no-audit', '--no-fund', '--loglevel', 'error']) !== 0) {
     stopWith('The npm packages could not be installed.', 'npm ci');
   }
-  writeFileSync(stampFile, stamp);
+  // What was compiled for another version of Node can't be loaded by this one.
+  if (existsSync(STAMP)) run('npm', ['rebuild', '--loglevel', 'error']);
+  writeFileSync(STAMP, stampOfPackages());
+}
+
+function packagesAreInstalled() {
+  return existsSync(STAMP) && readFileSync(STAMP, 'utf8') === stampOfPackages();
+}
+
+/** Compiled packages fit one version of Node only. */
+function stampOfPackages() {
+  const lock = readFileSync(join(ROOT, 'package-lock.json'));
+  return createHash('sha256').update(lock).update(process.version).digest('hex');
 }
 
 /** Compiles the speech recogniser from the source that its npm package carries. */
 function buildSpeechProgram() {
   if (existsSync(WHISPER) || process.platform === 'win32') return;
-  if (!onPath('cmake') || !(onPath('g++') || onPath('c++'))) {
-    console.warn(
-      'No transcription yet: the speech program needs cmake and a C++ compiler to be built.',
-    );
-    return;
-  }
+  if (!onPath('cmake')) return; // named above
   console.log('Building the speech program (about a minute) …');
   const build = mkdtempSync(join(tmpdir(), 'orbelo-whisper-build-'));
   try {
