@@ -106,7 +106,9 @@ function installNpmPackages() {
     stopWith('The npm packages could not be installed.', 'npm ci');
   }
   // What was compiled for another version of Node can't be loaded by this one.
-  if (existsSync(STAMP)) run('npm', ['rebuild', '--loglevel', 'error']);
+  if (existsSync(STAMP) && !readFileSync(STAMP, 'utf8').endsWith(process.version)) {
+    run('npm', ['rebuild', '--loglevel', 'error']);
+  }
   writeFileSync(STAMP, stampOfPackages());
 }
 
@@ -114,10 +116,9 @@ function packagesAreInstalled() {
   return existsSync(STAMP) && readFileSync(STAMP, 'utf8') === stampOfPackages();
 }
 
-/** Compiled packages fit one version of Node only. */
 function stampOfPackages() {
   const lock = readFileSync(join(ROOT, 'package-lock.json'));
-  return createHash('sha256').update(lock).update(process.version).digest('hex');
+  return `${createHash('sha256').update(lock).digest('hex')} ${process.version}`;
 }
 
 /** Compiles the speech recogniser from the source that its npm package carries. */
