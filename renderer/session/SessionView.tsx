@@ -98,6 +98,7 @@ export function SessionView({ item, seekSec, settings, onDeleted }: SessionViewP
 
 function datelineOf(session: Session): string {
   const startedAt = formatDateTime(session.startedAt);
-  if (!session.endedAt) return startedAt;
-  return `${startedAt} · ${formatSec(recordedSec(session, Date.parse(session.endedAt)))}`;
+  const durationSec = session.endedAt ? recordedSec(session, Date.parse(session.endedAt)) : 0;
+  // What was never recorded, such as a sample, took no time.
+  return durationSec < 1 ? startedAt : `${startedAt} · ${formatSec(durationSec)}`;
 }
