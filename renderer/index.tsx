@@ -1,4 +1,3 @@
-import '../shared/zodWithoutEval';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import './ui/kit.css';

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { PRODUCT_MODES, SPACES } from './choices';
 
 /** The version of `session.json` and of the files beside it. */
 export const SCHEMA_VERSION = 1;
@@ -19,11 +20,11 @@ export type Confidence = z.infer<typeof Confidence>;
 export const FloatSeconds = z.number().nonnegative();
 export type FloatSeconds = z.infer<typeof FloatSeconds>;
 
-export const Space = z.enum(['business', 'study', 'legal']);
+export const Space = z.enum(SPACES);
 export type Space = z.infer<typeof Space>;
 
 /** The spaces that the user chose to work in. */
-export const ProductMode = z.enum(['business', 'study', 'legal', 'both']);
+export const ProductMode = z.enum(PRODUCT_MODES);
 export type ProductMode = z.infer<typeof ProductMode>;
 
 export const SessionStatus = z.enum(['recording', 'paused', 'processing', 'ready', 'error']);

@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { ArtifactAudience } from './artifactTypes';
+import { LANGUAGE_CODES, SETTINGS_VERSION } from './choices';
 import { ProductMode } from './session';
 
-export const SETTINGS_VERSION = 1;
+export { ALL_LANGUAGES, defaultSettings, SETTINGS_VERSION } from './choices';
 
 /** The model on the Ollama server that computes the embeddings of semantic search. */
 export const DEFAULT_EMBED_MODEL = 'embeddinggemma';
@@ -10,36 +11,8 @@ export const DEFAULT_EMBED_MODEL = 'embeddinggemma';
 export const HexColor = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 export type HexColor = z.infer<typeof HexColor>;
 
-export const LanguageCode = z.enum([
-  'auto',
-  'en',
-  'no',
-  'nb',
-  'nn',
-  'sv',
-  'da',
-  'fi',
-  'is',
-  'de',
-  'fr',
-  'es',
-  'it',
-  'nl',
-  'pt',
-  'pl',
-  'cs',
-  'ru',
-  'ja',
-  'zh',
-]);
+export const LanguageCode = z.enum(LANGUAGE_CODES);
 export type LanguageCode = z.infer<typeof LanguageCode>;
-
-/** The languages to choose from for meetings. "no" stands for all spoken Norwegian. */
-export const ALL_LANGUAGES: readonly LanguageCode[] = LanguageCode.exclude([
-  'auto',
-  'nb',
-  'nn',
-]).options;
 
 export const UiLanguage = z.enum(['en', 'nb']);
 export type UiLanguage = z.infer<typeof UiLanguage>;
@@ -190,17 +163,6 @@ export const Settings = z.object({
     .optional(),
 });
 export type Settings = z.infer<typeof Settings>;
-
-export function defaultSettings(): Settings {
-  return {
-    schemaVersion: SETTINGS_VERSION,
-    setupComplete: false,
-    languages: ['en'],
-    summaryLanguage: 'auto',
-    whisperModel: 'large-v3-turbo-q5_0',
-    llm: { provider: 'ollama', ollamaModel: 'gemma4:latest' },
-  };
-}
 
 export interface CapturePreset {
   maxWidth: number;

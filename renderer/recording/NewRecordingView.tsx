@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
-import { LanguageCode, type Settings } from '../../shared/settings';
+import type { LanguageCode, Settings } from '../../shared/settings';
 import { Button } from '../ui/Button';
 import { Label } from '../ui/fields';
 import { Icon } from '../ui/Icon';
@@ -77,7 +77,7 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
         <Option
           label={t('recording.language')}
           value={language}
-          onChange={(code) => setLanguage(LanguageCode.parse(code))}
+          onChange={(code) => setLanguage(code as LanguageCode)}
         >
           {[...languages].map((code) => (
             <SelectItem key={code} value={code}>

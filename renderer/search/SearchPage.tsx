@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { SearchKind, type SearchResult } from '../../shared/contracts/search';
+import { SEARCH_KINDS } from '../../shared/choices';
+import type { SearchKind, SearchResult } from '../../shared/contracts/search';
 import type { Space } from '../../shared/session';
 import { invoke } from '../bridge';
 import { errorText } from '../shell/errors';
@@ -11,7 +12,7 @@ import { Empty, ErrorLine } from '../ui/messages';
 import { ResultCard } from './ResultCard';
 import './search.css';
 
-const ALL_KINDS = SearchKind.options;
+const ALL_KINDS: SearchKind[] = [...SEARCH_KINDS];
 const SEARCH_DELAY_MS = 180;
 const LIMIT = 100;
 

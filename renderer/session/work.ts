@@ -1,7 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
+import { languageCode } from '../../shared/choices';
 import type { Session } from '../../shared/session';
-import { LanguageCode } from '../../shared/settings';
 import { invoke } from '../bridge';
 import { activeJobsBus, withActiveJob } from '../recording/activeJobsBus';
 import {
@@ -78,7 +78,7 @@ export function useTranscription({ id: sessionId, title, language }: Session): T
       afterStopKicked.delete(sessionId);
       const steps = { transcribe: true, summarize: true, extract: true };
       // A failure comes back through `pipelineBus`.
-      runAfterStopOnce(sessionId, steps, LanguageCode.safeParse(language).data).catch(() => {});
+      runAfterStopOnce(sessionId, steps, languageCode(language)).catch(() => {});
     },
     restart: async () => {
       if (isBusy) return;

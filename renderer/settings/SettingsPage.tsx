@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { ProductMode } from '../../shared/session';
+import { PRODUCT_MODES } from '../../shared/choices';
+import type { ProductMode } from '../../shared/session';
 import type { UiLanguage } from '../../shared/settings';
 import { SUPPORTED_UI_LANGUAGES } from '../i18n';
 import type { ThemeControls } from '../shell/useTheme';
@@ -42,7 +43,7 @@ export function SettingsPage({
         <Choice
           label={t('settings.productMode.title')}
           value={productMode}
-          options={ProductMode.options.map((mode) => [mode, t(`settings.productMode.${mode}`)])}
+          options={PRODUCT_MODES.map((mode) => [mode, t(`settings.productMode.${mode}`)])}
           onChange={onProductModeChange}
         />
       </Section>

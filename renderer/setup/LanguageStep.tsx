@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { ALL_LANGUAGES, type LanguageCode, type UiLanguage } from '../../shared/settings';
+import { ALL_LANGUAGES } from '../../shared/choices';
+import type { LanguageCode, UiLanguage } from '../../shared/settings';
 import { readUiLanguage, SUPPORTED_UI_LANGUAGES } from '../i18n';
 import { Button } from '../ui/Button';
 import { CheckRow, Label } from '../ui/fields';

@@ -1,13 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { defaultSettings } from '../../shared/choices';
 import type { Space } from '../../shared/session';
-import {
-  defaultSettings,
-  type LanguageCode,
-  type ModelId,
-  type Settings,
-  type UiLanguage,
-} from '../../shared/settings';
+import type { LanguageCode, ModelId, Settings, UiLanguage } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke } from '../bridge';
 import { applyUiLanguage } from '../i18n';

@@ -1,12 +1,6 @@
+import { defaultSettings, SETTINGS_VERSION } from '../../shared/choices';
 import type { ProductMode, Space } from '../../shared/session';
-import {
-  defaultSettings,
-  type LanguageCode,
-  type ModelId,
-  SETTINGS_VERSION,
-  type Settings,
-  type UiLanguage,
-} from '../../shared/settings';
+import type { LanguageCode, ModelId, Settings, UiLanguage } from '../../shared/settings';
 import type { IconName } from '../ui/icons';
 
 /** The one speech model that the wizard offers. */

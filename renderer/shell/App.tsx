@@ -4,10 +4,8 @@ import type { Settings } from '../../shared/settings';
 import { invoke, subscribe } from '../bridge';
 import { applyUiLanguage } from '../i18n';
 import { sessionsBus } from '../recording/sessionsBus';
-import { SetupWizard } from '../setup/SetupWizard';
 import { ErrorLine } from '../ui/messages';
 import { errorText } from './errors';
-import { Shell } from './Shell';
 import { patchSettings } from './settings';
 import './shell.css';
 import { lockedSpace } from './space';
@@ -18,6 +16,7 @@ import { useTheme } from './useTheme';
 export function App() {
   const { t } = useTranslation();
   const [settings, setSettings] = useState<Settings | null>(null);
+  const [screens, setScreens] = useState<typeof import('./screens') | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
   const themeControls = useTheme();
   const navigation = useNavigation();
@@ -25,8 +24,9 @@ export function App() {
   const { space, openSettings, switchSpace } = navigation;
 
   useEffect(() => {
-    invoke('settings:get', {}).then(
-      (loaded) => {
+    Promise.all([invoke('settings:get', {}), import('./screens')]).then(
+      ([loaded, screens]) => {
+        setScreens(screens);
         adoptTheme(loaded);
         if (loaded.uiLanguage) applyUiLanguage(loaded.uiLanguage);
         setSettings(loaded);
@@ -52,7 +52,7 @@ export function App() {
     if (locked && locked !== space) switchSpace(locked);
   }, [locked, space, switchSpace]);
 
-  if (!settings) {
+  if (!settings || !screens) {
     return (
       <div className="boot">
         {loadError ? <ErrorLine>{loadError}</ErrorLine> : <p>{t('common.loading')}</p>}
@@ -60,6 +60,7 @@ export function App() {
     );
   }
 
+  const { SetupWizard, Shell } = screens;
   if (!settings.setupComplete) {
     return (
       <SetupWizard

@@ -1,9 +1,10 @@
-import { type ProductMode, Space } from '../../shared/session';
+import { SPACES } from '../../shared/choices';
+import type { ProductMode, Space } from '../../shared/session';
 import { readStored, writeStored } from './storage';
 
 const SPACE_KEY = 'orbelo.space';
 
-export const SPACE_ORDER: readonly Space[] = Space.options;
+export const SPACE_ORDER: readonly Space[] = SPACES;
 
 /** The space that the main window shows; new sessions and folders belong to it. */
 export function readActiveSpace(): Space {

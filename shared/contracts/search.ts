@@ -1,8 +1,9 @@
 import { z } from 'zod';
+import { SEARCH_KINDS } from '../choices';
 import { Id, SessionStatus, Space } from '../session';
 import { Count, Empty } from './common';
 
-export const SearchKind = z.enum(['transcript', 'summary', 'task', 'decision', 'mention']);
+export const SearchKind = z.enum(SEARCH_KINDS);
 export type SearchKind = z.infer<typeof SearchKind>;
 
 export const SearchResult = z.object({

@@ -1,0 +1,3 @@
+// What the main window shows once it has its settings: a script of its own, which loads beside them.
+export { SetupWizard } from '../setup/SetupWizard';
+export { Shell } from './Shell';
