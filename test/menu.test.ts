@@ -58,6 +58,33 @@ test('the About box closes with Escape, and the page hears nothing of it', async
   await window.keyboard.press('Enter');
   const box = window.getByRole('dialog', { name: 'About Orbelo' });
   await box.getByRole('button', { name: 'OK' }).waitFor();
+  // Nor does the browser, which would open a window.
+  const isLeftToBrowser = await window.evaluate(() => {
+    const press = { key: 'n', ctrlKey: true, bubbles: true, cancelable: true };
+    return document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', press));
+  });
+  expect(isLeftToBrowser).toBe(false);
   await window.keyboard.press('Escape');
   await expect.poll(() => box.count()).toBe(0);
+});
+
+test('the browser shows no menu of its own and takes no drops, but in text fields', async () => {
+  const { window } = app;
+  const isLeftToBrowser = await window.evaluate(() => {
+    const field = document.createElement('textarea');
+    document.body.append(field);
+    const init = { bubbles: true, cancelable: true };
+    const link = new DataTransfer();
+    link.setData('text/uri-list', 'https://example.org/');
+    return [document.body, field].map((target) =>
+      [
+        new MouseEvent('contextmenu', init),
+        new DragEvent('dragover', { ...init, dataTransfer: link }),
+      ].map((event) => target.dispatchEvent(event)),
+    );
+  });
+  expect(isLeftToBrowser).toEqual([
+    [false, false],
+    [true, true],
+  ]);
 });

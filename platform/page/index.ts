@@ -1,4 +1,5 @@
 import { START_PAGE_MESSAGE } from '../pageNames';
+import { withholdBrowserHabits } from './browserHabits';
 import { withholdBrowserKeys } from './browserKeys';
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
@@ -22,6 +23,7 @@ export function startPageLayer(): boolean {
   reportWindowState();
   showMenuBar();
   withholdBrowserKeys();
+  withholdBrowserHabits();
   serveMain();
   return true;
 }

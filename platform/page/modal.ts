@@ -1,3 +1,4 @@
+import { isBrowserKey } from './browserKeys';
 import { element } from './element';
 import { createSurface } from './surface';
 
@@ -32,7 +33,7 @@ export function showModal<T>(
     /** The page would act on Escape and its own shortcuts; typing and Tab work all the same. */
     function keepKeys(event: KeyboardEvent): void {
       event.stopImmediatePropagation();
-      if (onKey(event)) event.preventDefault();
+      if (onKey(event) || isBrowserKey(event)) event.preventDefault();
     }
 
     addEventListener('keydown', keepKeys, { capture: true });

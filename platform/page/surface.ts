@@ -1,3 +1,5 @@
+import { withholdBrowserMenu } from './browserHabits';
+
 /**
  * Room for what the layer itself draws over a page. It lies in a shadow tree, so that the page's
  * styles and listeners don't reach it; the look's variables do, with values of their own for a page
@@ -12,6 +14,7 @@ export function createSurface(styles: string): { host: HTMLElement; root: Shadow
   // A press here is no "press outside" for the page's own menus and dialogs.
   for (const event of ['pointerdown', 'mousedown', 'click', 'focusin', 'contextmenu', 'wheel'])
     host.addEventListener(event, (e) => e.stopPropagation());
+  host.addEventListener('contextmenu', withholdBrowserMenu);
   return { host, root };
 }
 
