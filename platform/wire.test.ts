@@ -41,6 +41,13 @@ test('values arrive as they were sent, long ones too, with their byte buffers', 
   expect(value.list[0]).toEqual({ wav: bytes.buffer }); // the sender keeps its own
 });
 
+test('a value that cannot be sent leaves nothing behind for the next one', async () => {
+  const { here } = connect((_, received) => received);
+  const bytes = (value: number) => new Uint8Array([value]).buffer;
+  await expect(here.ask('echo', { bytes: bytes(1), count: 1n })).rejects.toThrow('BigInt');
+  expect(await here.ask('echo', bytes(2))).toStrictEqual(bytes(2));
+});
+
 test('only the message of an error crosses', async () => {
   const { here } = connect(() => {
     throw Object.assign(new Error('invalid sessionId'), { path: '/home/me' });

@@ -52,9 +52,10 @@ export function createPeer(options: PeerOptions): Peer {
   function post(message: Message): void {
     const found: Found[] = [];
     const value = takeOutBuffers(message.value, found);
-    for (const { bytes } of found) postBytes(bytes);
     const buffers = found.length > 0 ? found.map(({ path }) => path) : undefined;
-    postText(JSON.stringify({ ...message, value, buffers }));
+    const text = JSON.stringify({ ...message, value, buffers }); // fails before anything is sent
+    for (const { bytes } of found) postBytes(bytes);
+    postText(text);
   }
 
   function postBytes(bytes: Uint8Array): void {

@@ -72,7 +72,13 @@ export function startBrowser(options: BrowserOptions): Browser {
     const message = received as Message;
     if (message.id === undefined) {
       const key = `${message.method} ${message.sessionId}`;
-      for (const listener of listeners.get(key) ?? []) listener(message.params as never);
+      for (const listener of listeners.get(key) ?? []) {
+        try {
+          listener(message.params as never);
+        } catch (error) {
+          console.error(`[browser] ${message.method}:`, error); // the messages after it still count
+        }
+      }
       return;
     }
     const request = waiting.get(message.id);

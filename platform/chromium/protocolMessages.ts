@@ -21,14 +21,18 @@ const NEGATIVE = 1;
 const BYTES = 2; // without a mark: text in UTF-16
 const TEXT = 3;
 
-let scratch = Buffer.allocUnsafe(1 << 16);
+const SCRATCH_BYTES = 1 << 20;
+let scratch = Buffer.allocUnsafe(SCRATCH_BYTES);
 let at = 0;
 
 /** Keys that are undefined are left out. A buffer stands where the protocol describes base64. */
 export function encodeMessage(message: object): Buffer {
   at = 0;
   write(message);
-  return Buffer.from(scratch.subarray(0, at));
+  if (at < SCRATCH_BYTES) return Buffer.from(scratch.subarray(0, at));
+  const encoded = scratch.subarray(0, at); // a long one goes as it is, and isn't kept
+  scratch = Buffer.allocUnsafe(SCRATCH_BYTES);
+  return encoded;
 }
 
 function write(value: unknown): void {
