@@ -237,6 +237,13 @@ describe('foreign pages', () => {
     expect(platform.windows.all()).toHaveLength(2);
   });
 
+  test('a blank document gives way to the page', async () => {
+    const loaded = new Promise<void>((resolve) => main.on('ready-to-show', resolve));
+    await inPage(main, "{ location.href = 'about:blank' }");
+    await loaded;
+    expect(await inPage(main, 'typeof orbelo')).toBe('object');
+  });
+
   test('an embedded frame has no way to the main process nor to recorded media', async () => {
     const page = await pageOf(main);
     await page.send('Page.setBypassCSP', { enabled: true });

@@ -58,7 +58,7 @@ async function handleRequest(
 ): Promise<void> {
   const url = new URL(request.url);
   const respond = responders.get(url.host);
-  if (resourceType === 'Document' && url.origin !== PAGE_ORIGIN) {
+  if (resourceType === 'Document' && url.origin + url.pathname !== `${PAGE_ORIGIN}/`) {
     if (respond || frames.refuseDocument(frameId, request.url)) {
       await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;

@@ -99,8 +99,15 @@ export class ChromiumWindow implements AppWindow {
     if (color) session.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignore);
 
     const url = `${PAGE_ORIGIN}/${queryText(this.query)}`;
+    let hasLoaded = false;
+    session.on('Page.frameNavigated', ({ frame }) => {
+      // Blank and made-up documents load without a request that could be refused.
+      if (hasLoaded && !frame.parentId && /^(about|blob|data):/.test(frame.url))
+        session.send('Page.navigate', { url }).catch(ignore);
+    });
     session.on('Page.loadEventFired', () => {
       if (!page.isOurs()) return; // the blank page before it loads too
+      hasLoaded = true;
       noteOrigins(session);
       if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
       void page.whenThere().then(() => this.emit('ready-to-show'));
