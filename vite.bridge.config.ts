@@ -6,7 +6,7 @@ export default defineConfig({
   define: buildConstants(),
   build: {
     outDir: 'dist/bridge',
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'chrome130',
     lib: {
       entry: 'bridge/index.ts',

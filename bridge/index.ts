@@ -3,14 +3,27 @@ import { askMain, hearMain } from '../platform/page/main';
 import type { Channel } from '../shared/contracts';
 import type { EventName } from '../shared/events';
 import { wireChannel, wireEvent } from '../shared/wire';
-import { eventSchema, outputSchema } from './schemas';
+
+/** Served by `platform/chromium/addresses.ts`. */
+const SCHEMAS_ADDRESS = '/bridge/schemas.js';
+
+let schemas: Promise<typeof import('./schemas')> | undefined;
+
+/**
+ * Making the schemas takes longer than a window's first picture may wait, so they come after it.
+ * Kept, since another import would let later messages overtake an event.
+ */
+function loadSchemas(): Promise<typeof import('./schemas')> {
+  schemas ??= import(/* @vite-ignore */ SCHEMAS_ADDRESS);
+  return schemas;
+}
 
 /** The page's only way to the main process. `renderer/bridge.ts` gives it its types. */
 const orbelo = Object.freeze({
   async invoke(channel: Channel, input: unknown): Promise<unknown> {
     const [reply, output] = await Promise.all([
       askMain(wireChannel(channel), input),
-      outputSchema(channel),
+      loadSchemas().then(({ outputSchema }) => outputSchema(channel)),
     ]);
     const checked = output.safeParse(reply);
     if (checked.success) return checked.data;
@@ -20,6 +33,7 @@ const orbelo = Object.freeze({
 
   subscribe(name: EventName, listener: (payload: unknown) => void): () => void {
     return hearMain(wireEvent(name), async (payload) => {
+      const { eventSchema } = await loadSchemas();
       const checked = (await eventSchema(name)).safeParse(payload);
       if (checked.success) return listener(checked.data);
       const { length } = checked.error.issues;

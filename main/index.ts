@@ -13,7 +13,7 @@ if (platform.app.isPackaged && !platform.app.requestSingleInstanceLock()) {
   platform.app.quit();
 } else {
   // The rest of the program loads while the browser starts.
-  const [{ startUp }] = await Promise.all([import('./shell/startup'), platform.app.start()]);
+  const [, { startUp }] = await Promise.all([platform.app.start(), import('./shell/startup')]);
   await startUp().catch((error) => {
     console.error('[startup]', error);
     platform.app.quit(); // without a window nobody could end it

@@ -22,7 +22,9 @@ await pages.listen();
 
 let program = null;
 let isStarting = false;
-await Promise.all(['vite.main.config.ts', 'vite.bridge.config.ts'].map(buildAndWatch));
+await Promise.all(
+  ['vite.main.config.ts', 'vite.schemas.config.ts', 'vite.bridge.config.ts'].map(buildAndWatch),
+);
 await start();
 
 /** Vite puts a script of its own into the page, which the page's policy would refuse. */

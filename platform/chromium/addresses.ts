@@ -170,15 +170,18 @@ function withBridge(html: string, script: string): string {
     pageScript && `<link rel="modulepreload" crossorigin href="${pageScript}">`,
     style && `<link rel="preload" as="style" crossorigin href="${style}">`,
     `<script>${safe}</script>`,
+    // The first request needs them.
+    '<link rel="modulepreload" href="/bridge/schemas.js">',
   ];
   return html.replace('<head>', () => `<head>${first.filter(Boolean).join('')}`);
 }
 
 async function readPageFile(request: AddressRequest): Promise<AddressResponse> {
+  const isBridge = request.path.startsWith('bridge/');
   const server = isPackaged ? undefined : process.env.ORBELO_DEV_SERVER;
-  if (server) return forward(server, request);
-  const folder = join(appFolder, 'dist/renderer');
-  const name = decodeURIComponent(request.path) || 'index.html';
+  if (server && !isBridge) return forward(server, request);
+  const folder = join(appFolder, isBridge ? 'dist/bridge' : 'dist/renderer');
+  const name = decodeURIComponent(request.path.replace(/^bridge\//, '')) || 'index.html';
   const path = normalize(join(folder, name));
   const body = path.startsWith(folder + sep) ? await readFile(path).catch(() => null) : null;
   if (!body) return { status: 404, headers: {}, body: 'not found' };

@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { BUILD } from '../../shared/build';
 import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
+import { firstAddress } from './firstAddress';
 import { leaveHandOver, takeHandOvers } from './handOver';
 import { registerLinkHandler } from './linkHandler';
 import { lockFile, releaseLocks } from './lock';
@@ -103,13 +104,17 @@ async function startWindows(): Promise<void> {
   const profile = await claimProfile(app.userDataPath());
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
+  const { startPage, browserArg } = await firstAddress();
   browser = startBrowser({
     profile,
     headless,
     debugPort: debugPort === undefined ? undefined : Number(debugPort),
     onDebugAddress: (address) => console.error(`[debug] ${address}`),
-    startPage: `data:text/html,<title>${name}</title><body style="background:%230a0a0a">`,
-    extraArgs: developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? [],
+    startPage,
+    extraArgs: [
+      browserArg,
+      ...(developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? []),
+    ],
   });
   const version = browser.send('Browser.getVersion');
   await serveWindows({

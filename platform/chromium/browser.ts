@@ -198,7 +198,8 @@ function browserArgs({ profile, headless, debugPort, startPage, extraArgs }: Bro
     '--disable-background-networking',
     '--disable-breakpad',
     '--hide-crash-restore-bubble',
-    '--disable-features=Translate,MediaRouter',
+    // The browser would start a process in reserve just as the first window needs the processor.
+    '--disable-features=Translate,MediaRouter,SpareRendererForSitePerProcess',
     // Nothing in this profile is secret; asking for the keyring would hold up the first window.
     '--password-store=basic',
     '--use-mock-keychain',

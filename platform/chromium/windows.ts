@@ -52,11 +52,14 @@ export function askInStartWindow(message: ShownMessage): Promise<unknown> {
     const { session } = await startTarget;
     const run = async (expression: string) =>
       (await session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value;
+    await session.send('Page.navigate', { url: MESSAGE_PAGE });
     while (!(await run('location.protocol === "data:"'))) await delay(20); // it still loads
     await run(await bridgeScript());
     return run(`${START_PAGE_MESSAGE}(${JSON.stringify(message)})`);
   });
 }
+
+const MESSAGE_PAGE = 'data:text/html,<title>Orbelo</title><body style="background:%230a0a0a">';
 
 const openWindows: ChromiumWindow[] = [];
 const windowsByTarget = new Map<string, ChromiumWindow>();

@@ -1,0 +1,20 @@
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { PAGE_ORIGIN } from '../pageNames';
+
+/**
+ * What the first window opens until it gets its page. It counts as the same site as the page, so the
+ * browser has the page's process ready by then; and it never loads, since the port it is led to
+ * accepts a connection and stays silent.
+ */
+export async function firstAddress(): Promise<{ startPage: string; browserArg: string }> {
+  const silent = createServer((socket) => socket.on('error', () => {})).unref();
+  silent.listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  const { port } = silent.address() as AddressInfo;
+  const { host } = new URL(PAGE_ORIGIN);
+  return {
+    startPage: `${PAGE_ORIGIN}/start`,
+    browserArg: `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
+  };
+}
