@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cp, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -61,6 +61,27 @@ async function processesWith(text: string): Promise<string[]> {
   return found.flat();
 }
 
+/** Where any process of this start waits for connections. */
+async function openPorts(text: string): Promise<string[]> {
+  const LISTENING = '0A';
+  const tables = await Promise.all(
+    ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'utf8').catch(() => '')),
+  );
+  const sockets = tables
+    .flatMap((table) => table.trim().split('\n').slice(1))
+    .flatMap((line) => {
+      const [, address, , state, , , , , , inode] = line.trim().split(/\s+/);
+      return state === LISTENING ? [{ address: address!, link: `socket:[${inode}]` }] : [];
+    });
+  const links = await Promise.all(
+    (await processesWith(text)).map(async (id) => {
+      const files = await readdir(`/proc/${id}/fd`).catch(() => []);
+      return Promise.all(files.map((file) => readlink(`/proc/${id}/fd/${file}`).catch(() => '')));
+    }),
+  );
+  return sockets.filter(({ link }) => links.flat().includes(link)).map(({ address }) => address);
+}
+
 describe.skipIf(!hasVirtualDisplay)('a packaged build (needs Xvfb)', () => {
   let display: VirtualDisplay;
   beforeAll(async () => {
@@ -94,6 +115,7 @@ describe.skipIf(!hasVirtualDisplay)('a packaged build (needs Xvfb)', () => {
     expect(await once(second, 'exit')).toEqual([0, null]);
     expect(first.exitCode).toBeNull();
     expect(await readdir(folder)).not.toContain('ignored');
+    await vi.waitFor(async () => expect(await openPorts(folder)).toEqual([]), 20_000);
     first.kill();
     expect(await once(first, 'exit')).toEqual([0, null]);
   });

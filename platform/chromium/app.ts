@@ -113,6 +113,7 @@ async function startWindows(): Promise<void> {
     startPage,
     extraArgs: [
       browserArg,
+      `--class=${name}`, // the desktop lists the windows under this name
       ...(developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? []),
     ],
   });

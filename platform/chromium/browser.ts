@@ -189,6 +189,8 @@ function browserArgs({ profile, headless, debugPort, startPage, extraArgs }: Bro
     '--remote-debugging-pipe=cbor',
     `--user-data-dir=${profile}`,
     `--app=${startPage}`,
+    // The main window's size from the start, so that it doesn't change before the user's eyes.
+    '--window-size=1200,800',
     '--no-first-run',
     '--no-default-browser-check',
     // Zooming needs the one small extension of `zoom.ts`.

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { type AddressInfo, createServer } from 'node:net';
+import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { PAGE_ORIGIN } from '../pageNames';
 
 /**
@@ -8,7 +8,12 @@ import { PAGE_ORIGIN } from '../pageNames';
  * accepts a connection and stays silent.
  */
 export async function firstAddress(): Promise<{ startPage: string; browserArg: string }> {
-  const silent = createServer((socket) => socket.on('error', () => {})).unref();
+  const sockets: Socket[] = [];
+  const silent = createServer((socket) => sockets.push(socket.on('error', () => {}))).unref();
+  leaveFirstAddress = () => {
+    silent.close();
+    for (const socket of sockets.splice(0)) socket.destroy();
+  };
   silent.listen(0, '127.0.0.1');
   await once(silent, 'listening');
   const { port } = silent.address() as AddressInfo;
@@ -18,3 +23,6 @@ export async function firstAddress(): Promise<{ startPage: string; browserArg: s
     browserArg: `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   };
 }
+
+/** Called when a window has its page: from then on no port is open. */
+export let leaveFirstAddress = () => {};

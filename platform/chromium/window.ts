@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { AppWindow, Bounds, WindowEvents, WindowOptions } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
 import type { Browser, Target } from './browser';
+import { leaveFirstAddress } from './firstAddress';
 import { joinPage, noteOrigins, type Page } from './page';
 import { answerPage, hearPage } from './requests';
 import { findSourceId } from './sourceId';
@@ -108,6 +109,7 @@ export class ChromiumWindow implements AppWindow {
     session.on('Page.loadEventFired', () => {
       if (!page.isOurs()) return; // the blank page before it loads too
       hasLoaded = true;
+      leaveFirstAddress();
       noteOrigins(session);
       if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
       void page.whenThere().then(() => this.emit('ready-to-show'));
