@@ -104,15 +104,15 @@ async function startWindows(): Promise<void> {
   const profile = await claimProfile(app.userDataPath());
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
-  const { startPage, browserArg } = await firstAddress();
+  const { startPage, hostRule } = await firstAddress();
   browser = startBrowser({
     profile,
     headless,
     debugPort: debugPort === undefined ? undefined : Number(debugPort),
     onDebugAddress: (address) => console.error(`[debug] ${address}`),
     startPage,
+    hostRule,
     extraArgs: [
-      browserArg,
       `--class=${name}`, // the desktop lists the windows under this name
       ...(developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? []),
     ],

@@ -34,6 +34,8 @@ export interface BrowserOptions {
   onDebugAddress?: (address: string) => void;
   /** Shown in the first window until it gets its page. */
   startPage: string;
+  /** Where the start page's host is looked for. */
+  hostRule: string;
   extraArgs: string[];
 }
 
@@ -184,11 +186,22 @@ function isProgram(path: string): boolean {
   }
 }
 
-function browserArgs({ profile, headless, debugPort, startPage, extraArgs }: BrowserOptions) {
+/** The browser's maker would hear of every start: of an account, of updates and of models for typing. */
+const UNHEARD_HOSTS = [
+  'accounts.google.com',
+  'clients2.google.com',
+  'update.googleapis.com',
+  'optimizationguide-pa.googleapis.com',
+];
+
+function browserArgs(options: BrowserOptions) {
+  const { profile, headless, debugPort, startPage, hostRule, extraArgs } = options;
+  const hostRules = [hostRule, ...UNHEARD_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`)];
   return [
     '--remote-debugging-pipe=cbor',
     `--user-data-dir=${profile}`,
     `--app=${startPage}`,
+    `--host-resolver-rules=${hostRules.join()}`,
     // The main window's size from the start, so that it doesn't change before the user's eyes.
     '--window-size=1200,800',
     '--no-first-run',

@@ -7,7 +7,7 @@ import { PAGE_ORIGIN } from '../pageNames';
  * browser has the page's process ready by then; and it never loads, since the port it is led to
  * accepts a connection and stays silent.
  */
-export async function firstAddress(): Promise<{ startPage: string; browserArg: string }> {
+export async function firstAddress(): Promise<{ startPage: string; hostRule: string }> {
   const sockets: Socket[] = [];
   const silent = createServer((socket) => sockets.push(socket.on('error', () => {}))).unref();
   leaveFirstAddress = () => {
@@ -20,7 +20,7 @@ export async function firstAddress(): Promise<{ startPage: string; browserArg: s
   const { host } = new URL(PAGE_ORIGIN);
   return {
     startPage: `${PAGE_ORIGIN}/start`,
-    browserArg: `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
+    hostRule: `MAP ${host} 127.0.0.1:${port}`,
   };
 }
 

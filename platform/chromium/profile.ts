@@ -1,4 +1,4 @@
-import { mkdirSync, readlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { lockFile } from './lock';
@@ -14,8 +14,21 @@ export async function claimProfile(userData: string): Promise<string> {
     if (!lockFile(join(folder, 'orbelo.lock'))) continue;
     // After a killed main process its browser needs a moment to end.
     for (let tries = 0; tries < 100 && isInUse(folder); tries++) await delay(50);
+    writePreferences(join(folder, 'Default'));
     return folder;
   }
+}
+
+/** Else the browser offers to keep keys that the user types in, remembers texts, and tells its maker of the fields. */
+function writePreferences(folder: string): void {
+  const path = join(folder, 'Preferences');
+  if (existsSync(path)) return;
+  mkdirSync(folder, { recursive: true });
+  const preferences = {
+    credentials_enable_service: false,
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+  };
+  writeFileSync(path, JSON.stringify(preferences));
 }
 
 /** The browser marks its folder with a link that names its process: "<host>-<pid>". */
