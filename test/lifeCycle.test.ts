@@ -24,6 +24,8 @@ test('the page speaks on standard error, and its storage survives a restart', as
     expect(first.log()).toMatch(/^\[renderer warning\] mind {the: gap} {2}\(.*:\d+\)$/m),
   );
   await first.stop();
+  // As after a crash, on a computer that has got another name since.
+  await symlink('former-name-123', join(userData, 'browser/SingletonLock'));
 
   const second = await startApp({ userData });
   expect(await second.window.evaluate("localStorage.getItem('orbelo.kept')")).toBe('yes');

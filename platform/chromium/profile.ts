@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { lockFile } from './lock';
@@ -31,11 +32,17 @@ function writePreferences(folder: string): void {
   writeFileSync(path, JSON.stringify(preferences));
 }
 
-/** The browser marks its folder with a link that names its process: "<host>-<pid>". */
+/**
+ * The browser marks its folder with a link that names its process: "<host>-<pid>". One of another
+ * host name it believes for ever, though it is only this computer's former name: we hold the lock.
+ */
 function isInUse(folder: string): boolean {
+  const mark = join(folder, 'SingletonLock');
   try {
-    const pid = Number(readlinkSync(join(folder, 'SingletonLock')).split('-').at(-1));
-    return process.kill(pid, 0);
+    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(mark)) ?? [];
+    if (host === hostname()) return process.kill(Number(pid), 0);
+    rmSync(mark);
+    return false;
   } catch {
     return false;
   }
