@@ -39,6 +39,8 @@ export interface App {
   readonly args: readonly string[];
   /** `<per-user application data>/<name>`; unpackaged builds take ORBELO_USER_DATA instead when it is set. */
   userDataPath(): string;
+  /** Whether another start, which only unpackaged builds allow, works in the same user data folder. */
+  sharesUserData(): boolean;
   /** The folder that holds the program itself. */
   appPath(): string;
   /** Helper programs and models that ship with the program. */

@@ -60,6 +60,7 @@ export async function startUp(): Promise<void> {
 }
 
 async function repairRecordings(): Promise<void> {
+  if (platform.app.sharesUserData()) return; // the other start may be recording
   const { recovered, markedError } = await reconcileStaleSessions();
   if (recovered === 0 && markedError === 0) return;
   console.error(

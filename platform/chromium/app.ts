@@ -22,6 +22,7 @@ let name = 'Orbelo';
 let browser: Browser | null = null;
 let browserEngine = '';
 let isOnlyInstance = false;
+let sharesUserData = false;
 let hearsSecondInstances = false;
 let isQuitting = false;
 let startsAgain = false;
@@ -37,6 +38,7 @@ export const app: App = {
   isPackaged,
   args: process.argv.slice(2),
   userDataPath: () => userDataFolder(name),
+  sharesUserData: () => sharesUserData,
   appPath: () => appFolder,
   resourcesPath: () => join(appFolder, 'resources'),
   tempPath: tmpdir,
@@ -101,7 +103,8 @@ function hearSecondInstances(): void {
 }
 
 async function startWindows(): Promise<void> {
-  const profile = await claimProfile(app.userDataPath());
+  const { profile, isFirst } = await claimProfile(app.userDataPath());
+  sharesUserData = !isFirst;
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
   const { startPage, hostRule } = await firstAddress();

@@ -8,7 +8,9 @@ import { lockFile } from './lock';
  * The folder where the browser keeps the windows' storage. Development builds that run side by side
  * in one user data folder each get their own, since two browsers can't share one.
  */
-export async function claimProfile(userData: string): Promise<string> {
+export async function claimProfile(
+  userData: string,
+): Promise<{ profile: string; isFirst: boolean }> {
   for (let number = 1; ; number++) {
     const folder = join(userData, number === 1 ? 'browser' : `browser-${number}`);
     mkdirSync(folder, { recursive: true });
@@ -16,7 +18,7 @@ export async function claimProfile(userData: string): Promise<string> {
     // After a killed main process its browser needs a moment to end.
     for (let tries = 0; tries < 100 && isInUse(folder); tries++) await delay(50);
     writePreferences(join(folder, 'Default'));
-    return folder;
+    return { profile: folder, isFirst: number === 1 };
   }
 }
 
