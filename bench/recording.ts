@@ -153,23 +153,37 @@ async function anHour({ window, main }: RunningApp): Promise<BenchRow[]> {
     { sessionId, HOUR_SEC, SPEED },
   );
   await delay((600 * 1000) / SPEED);
-  const early = await memory(main.pid!);
+  const early = await memoryInUse(window, main.pid!);
   const startMs = performance.now();
   await pictures;
-  const late = await memory(main.pid!);
+  const late = await memoryInUse(window, main.pid!);
   const tookSec = Math.round((performance.now() - startMs) / 1000 + 600 / SPEED);
   await stop(window);
-  const grown = (key: 'main' | 'windows') => {
+  const grown = (key: 'main' | 'window') => {
     const megabytes = late[key] - early[key];
-    return `${megabytes < 0 ? '' : '+'}${megabytes}`;
+    return `${megabytes < 0 ? '' : '+'}${megabytes.toFixed(0)}`;
   };
   return [
     {
       name: 'memory from the 10th to the 60th minute',
-      value: `${grown('main')} / ${grown('windows')} MB`,
-      note: `main process / browser; the hour took ${tookSec} s`,
+      value: `${grown('main')} / ${grown('window')} MB`,
+      note: `main process / main window; the hour took ${tookSec} s`,
     },
   ];
+}
+
+/** What stays when the rubbish has been taken out: the least that is seen within some seconds. */
+async function memoryInUse(page: Page, pid: number): Promise<{ main: number; window: number }> {
+  const seen: number[] = [];
+  for (let i = 0; i < 10; i++) {
+    seen.push((await processTree(pid)).main.megabytes);
+    await delay(500);
+  }
+  const protocol = await page.context().newCDPSession(page);
+  await protocol.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await protocol.send('Runtime.getHeapUsage');
+  await protocol.detach();
+  return { main: Math.min(...seen), window: usedSize / 2 ** 20 };
 }
 
 interface Usage {
@@ -189,11 +203,6 @@ async function cost({ main }: RunningApp): Promise<{ main: Usage; windows: Usage
   return { main: usage('main'), windows: usage('windows') };
 }
 
-async function memory(pid: number): Promise<{ main: number; windows: number }> {
-  const { main, windows } = await processTree(pid);
-  return { main: main.megabytes, windows: windows.megabytes };
-}
-
 interface Process {
   pid: number;
   parent: number;
@@ -205,7 +214,11 @@ interface Process {
 async function processTree(pid: number) {
   const all = await processes();
   const family = new Set([pid]);
-  for (const { pid, parent } of all) if (family.has(parent)) family.add(pid);
+  let known = 0;
+  while (known < family.size) {
+    known = family.size;
+    for (const { pid, parent } of all) if (family.has(parent)) family.add(pid);
+  }
   const sum = (some: Process[]) => ({
     cpuSec: some.reduce((sum, { cpuSec }) => sum + cpuSec, 0),
     megabytes: Math.round(some.reduce((sum, { megabytes }) => sum + megabytes, 0)),
@@ -217,10 +230,9 @@ async function processTree(pid: number) {
   };
 }
 
-/** In the order of their numbers, so parents come before their children. */
 async function processes(): Promise<Process[]> {
   const pids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(Number);
-  const found = await Promise.all(pids.sort((a, b) => a - b).map(readProcess));
+  const found = await Promise.all(pids.map(readProcess));
   return found.filter((process) => process !== null);
 }
 
