@@ -119,7 +119,16 @@ describe.concurrent('a recording of the microphone', () => {
       endedAt: expect.any(String),
     });
     expect(await chunks('killed', id)).toHaveLength(1);
+
+    // Who quits in the middle of a recording loses nothing at all.
+    await openRecording(app.window);
+    const closed = await start(app.window);
+    await recordedAtLeast(app.window, 1);
+    app.main.kill();
     await app.stop();
+    expect((await record('killed', closed)).status).toBe('ready');
+    const [chunk] = await chunks('killed', closed);
+    expect(chunk!.length).toBeGreaterThan(0.9 * 32_000);
   });
 
   test('ends by itself when its window hangs', async ({ expect }) => {

@@ -14,8 +14,6 @@ interface CaptureWindow {
 let current: CaptureWindow | null = null;
 let lastSent: Promise<void> = Promise.resolve();
 
-platform.app.on('before-quit', destroyCaptureWindow);
-
 /** Settles once the command has left, or the window is gone. Commands leave in the order of the calls. */
 export function sendCaptureCommand(payload: EventPayload<'capture:command'>): Promise<void> {
   const checked = events['capture:command'].safeParse(payload);
