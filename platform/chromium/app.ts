@@ -7,7 +7,7 @@ import { BUILD } from '../../shared/build';
 import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
 import { firstAddress } from './firstAddress';
-import { leaveHandOver, takeHandOvers } from './handOver';
+import { leaveHandOver, takeHandOvers, wasLeftSince } from './handOver';
 import { registerLinkHandler } from './linkHandler';
 import { lockFile, releaseLocks } from './lock';
 import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
@@ -23,7 +23,7 @@ let browser: Browser | null = null;
 let browserEngine = '';
 let isOnlyInstance = false;
 let sharesUserData = false;
-let hearsSecondInstances = false;
+let stopHearing: (() => void) | null = null;
 let isQuitting = false;
 let startsAgain = false;
 
@@ -95,11 +95,12 @@ async function emit<E extends keyof AppEvents>(event: E, ...args: AppEvents[E]):
 }
 
 function hearSecondInstances(): void {
-  if (hearsSecondInstances) return;
-  hearsSecondInstances = true;
-  takeHandOvers(join(app.userDataPath(), 'hand-over'), ({ args, workingFolder }) => {
-    void emit('second-instance', args, workingFolder);
-  });
+  stopHearing ??= takeHandOvers(
+    join(app.userDataPath(), 'hand-over'),
+    ({ args, workingFolder }) => {
+      void emit('second-instance', args, workingFolder);
+    },
+  );
 }
 
 async function startWindows(): Promise<void> {
@@ -133,12 +134,16 @@ async function startWindows(): Promise<void> {
 const PATIENCE_MS = 5000;
 
 async function quit(): Promise<void> {
+  const startedAt = Date.now();
+  stopHearing?.();
   await Promise.race([emit('before-quit'), delay(PATIENCE_MS)]);
   await browser?.close();
   await Promise.race([emit('will-quit'), delay(PATIENCE_MS)]);
-  if (startsAgain) {
+  // A user who opened the program again while it was ending would see nothing happen.
+  const isWanted = isOnlyInstance && wasLeftSince(join(app.userDataPath(), 'hand-over'), startedAt);
+  if (startsAgain || isWanted) {
     releaseLocks();
-    const [program, ...args] = process.argv;
+    const [program, ...args] = isWanted ? process.argv.slice(0, 2) : process.argv;
     spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
   }
   process.exit(0);

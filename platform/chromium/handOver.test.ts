@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { type HandOver, leaveHandOver, takeHandOvers } from './handOver';
+import { type HandOver, leaveHandOver, takeHandOvers, wasLeftSince } from './handOver';
 import { lockFile, releaseLocks } from './lock';
 
 const userData = process.env.ORBELO_USER_DATA!;
@@ -24,4 +24,9 @@ test('what second starts leave is taken once, also from before anyone listened',
     { args: ['early.brivana'], workingFolder: '/a' },
     { args: ['late.brivana'], workingFolder: '/b' },
   ]);
+
+  const stoppedAt = Date.now();
+  expect(wasLeftSince(folder, stoppedAt)).toBe(false);
+  leaveHandOver(folder, { args: [], workingFolder: '/' });
+  expect(wasLeftSince(folder, stoppedAt)).toBe(true);
 });

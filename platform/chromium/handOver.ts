@@ -1,4 +1,5 @@
 import {
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -20,6 +21,13 @@ export function leaveHandOver(folder: string, handOver: HandOver): void {
   const path = join(folder, `${Date.now()}-${process.pid}`);
   writeFileSync(`${path}.tmp`, JSON.stringify(handOver));
   renameSync(`${path}.tmp`, `${path}.json`);
+}
+
+/** Whether another start has left something after this moment. */
+export function wasLeftSince(folder: string, timeMs: number): boolean {
+  return (
+    existsSync(folder) && readdirSync(folder).some((name) => Number.parseInt(name, 10) >= timeMs)
+  );
 }
 
 /** Also takes what was left while nobody listened. Returns the way to stop. */
