@@ -82,7 +82,7 @@ export async function stopCapture(): Promise<void> {
   await ended.frames;
 }
 
-/** Begins anew where the recording's clock is now, as after the computer has slept. */
+/** Begins anew where the recording's clock is now: the computer has slept, or the page has crashed. */
 export async function restartCapture(): Promise<void> {
   if (run) await sendStart(run, await freeNumbers(run.recording));
 }

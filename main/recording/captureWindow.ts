@@ -8,6 +8,7 @@ interface CaptureWindow {
   window: AppWindow;
   ready: Promise<void>;
   markReady: () => void;
+  isReady: boolean;
 }
 
 /** The hidden window that takes a recording's pictures and video; made when first needed. */
@@ -39,8 +40,12 @@ export function ensureCaptureWindow(): Promise<void> {
   return current.ready;
 }
 
-export function markCaptureRendererReady(): void {
-  current?.markReady();
+/** False when the page was ready before: it has crashed and was loaded again. */
+export function markCaptureRendererReady(): boolean {
+  if (!current || current.isReady) return false;
+  current.isReady = true;
+  current.markReady();
+  return true;
 }
 
 export function destroyCaptureWindow(): void {
@@ -79,5 +84,5 @@ function openCaptureWindow(): CaptureWindow {
   });
   // Whoever waits for it hears of a failure; nobody may be waiting.
   ready.catch(() => {});
-  return { window, ready, markReady };
+  return { window, ready, markReady, isReady: false };
 }

@@ -6,6 +6,7 @@ import {
   cancelPendingCaptureFallback,
   onCaptureFrame,
   onCaptureSourceLost,
+  restartCapture,
   switchScreenshotSource,
 } from '../../recording/captureRun';
 import { listCaptureSources } from '../../recording/captureSources';
@@ -45,8 +46,9 @@ export function registerRecordingHandlers(): void {
   registerHandler('recording:switchSource', ({ sourceId }) => switchScreenshotSource(sourceId));
   registerHandler('recording:cancelCaptureFallback', () => cancelPendingCaptureFallback());
 
-  registerHandler('capture:ready', () => {
-    markCaptureRendererReady();
+  registerHandler('capture:ready', async () => {
+    // A page that was loaded again doesn't know what it recorded.
+    if (!markCaptureRendererReady()) await restartCapture();
     return { ok: true };
   });
   registerHandler('capture:frame', async ({ sessionId, index, jpeg }) => ({
