@@ -121,6 +121,13 @@ async function startWindows(): Promise<void> {
       ...(developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? []),
     ],
   });
+  const startedAt = performance.now();
+  void browser.ended.then((fault) => {
+    if (isQuitting || fault === null || performance.now() - startedAt < STEADY_MS) return;
+    console.error(`[app] starts again: ${fault}`);
+    app.relaunch();
+    app.quit();
+  });
   const version = browser.send('Browser.getVersion');
   await serveWindows({
     browser,
@@ -132,6 +139,8 @@ async function startWindows(): Promise<void> {
 }
 
 const PATIENCE_MS = 5000;
+/** A browser that crashes sooner than this would do so for ever. */
+const STEADY_MS = 20_000;
 
 async function quit(): Promise<void> {
   const startedAt = Date.now();

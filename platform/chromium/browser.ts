@@ -19,8 +19,8 @@ export interface Session {
 
 export interface Browser extends Session {
   session(id: string): Session;
-  /** Settles when the browser has ended, for whatever reason. */
-  readonly ended: Promise<void>;
+  /** Settles when the browser has ended: with null when it did so in order, else with what is known. */
+  readonly ended: Promise<string | null>;
   /** Lets it write down the windows' storage first. */
   close(): Promise<void>;
 }
@@ -64,10 +64,11 @@ export function startBrowser(options: BrowserOptions): Browser {
   let lastId = 0;
   let hasEnded = false;
 
-  const ended = endOf(child, program, options).then((message) => {
+  const ended = endOf(child, program, options).then(({ message, isInOrder }) => {
     hasEnded = true;
     for (const { reject } of waiting.values()) reject(new Error(message));
     waiting.clear();
+    return isInOrder ? null : message;
   });
 
   readMessages(fromBrowser, (received) => {
@@ -231,8 +232,13 @@ function browserArgs(options: BrowserOptions) {
   ];
 }
 
-/** Settles with the reason that requests still waiting are refused with. */
-function endOf(child: ChildProcess, program: string, options: BrowserOptions): Promise<string> {
+interface End {
+  /** Requests that still wait are refused with it. */
+  message: string;
+  isInOrder: boolean;
+}
+
+function endOf(child: ChildProcess, program: string, options: BrowserOptions): Promise<End> {
   let lastWords = '';
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {
     const address = /DevTools listening on (ws:\S+)/.exec(text)?.[1];
@@ -240,10 +246,13 @@ function endOf(child: ChildProcess, program: string, options: BrowserOptions): P
     lastWords = (lastWords + text).slice(-2000);
   });
   return new Promise((resolve) => {
-    child.once('error', (error) => resolve(`${program} could not be started: ${error.message}`));
-    child.once('exit', (code, signal) =>
-      resolve(`The browser has ended (${signal ?? `code ${code}`})\n${lastWords}`.trim()),
+    child.once('error', ({ message }) =>
+      resolve({ message: `${program} could not be started: ${message}`, isInOrder: false }),
     );
+    child.once('exit', (code, signal) => {
+      const message = `The browser has ended (${signal ?? `code ${code}`})\n${lastWords}`.trim();
+      resolve({ message, isInOrder: code === 0 });
+    });
   });
 }
 
