@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -124,7 +125,9 @@ describe.concurrent('a recording of the microphone', () => {
     await openRecording(app.window);
     const closed = await start(app.window);
     await recordedAtLeast(app.window, 1);
+    const ended = once(app.main, 'exit');
     app.main.kill();
+    await ended;
     await app.stop();
     expect((await record('killed', closed)).status).toBe('ready');
     const [chunk] = await chunks('killed', closed);

@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '../platform/chromium/browser';
 import type { invoke } from '../renderer/bridge';
 import { VideoManifest } from '../shared/sessionFiles';
 import { type RunningApp, startApp } from './app';
@@ -46,7 +47,7 @@ beforeAll(async () => {
     ],
   });
   browser = await chromium.launch({
-    executablePath: process.env.ORBELO_BROWSER ?? '/usr/bin/chromium',
+    executablePath: findBrowser(),
     headless: false,
     env: { ...process.env, DISPLAY: display.name } as Record<string, string>,
     args: ['--no-sandbox', '--window-position=0,0', '--window-size=640,480'],
