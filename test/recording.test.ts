@@ -53,6 +53,13 @@ function stop(page: Page): Promise<void> {
   return page.evaluate(() => (globalThis as unknown as WithRecording).recording.stop());
 }
 
+async function quit(app: RunningApp): Promise<void> {
+  const ended = once(app.main, 'exit');
+  app.main.kill();
+  await ended;
+  await app.browser.close();
+}
+
 async function record(userData: string, sessionId: string): Promise<Session> {
   const path = join(folder, userData, 'sessions', sessionId, 'session.json');
   return JSON.parse(await readFile(path, 'utf8'));
@@ -125,10 +132,7 @@ describe.concurrent('a recording of the microphone', () => {
     await openRecording(app.window);
     const closed = await start(app.window);
     await recordedAtLeast(app.window, 1);
-    const ended = once(app.main, 'exit');
-    app.main.kill();
-    await ended;
-    await app.stop();
+    await quit(app);
     expect((await record('killed', closed)).status).toBe('ready');
     const [chunk] = await chunks('killed', closed);
     expect(chunk!.length).toBeGreaterThan(0.9 * 32_000);
@@ -146,6 +150,6 @@ describe.concurrent('a recording of the microphone', () => {
     await expect
       .poll(async () => (await record('hung', id)).status, { timeout: 30_000 })
       .toBe('ready');
-    app.main.kill();
+    await quit(app);
   });
 });
