@@ -14,7 +14,9 @@ export const screens: Screens = {
     const displays = await screens.displays();
     const pointer = await pointerPosition();
     if (!pointer) return displays[0]!;
-    const distances = displays.map(({ bounds }) => distance(bounds, pointer));
+    const distances = displays.map(({ bounds, scaleFactor }) =>
+      distance(bounds, { x: pointer.x / scaleFactor, y: pointer.y / scaleFactor }),
+    );
     return displays[distances.indexOf(Math.min(...distances))]!;
   },
   async sources(kinds) {
@@ -78,7 +80,9 @@ async function listWindows(): Promise<Window[]> {
   }
 }
 
+/** Places are counted as the windows count them: a scaled screen has fewer of their pixels. */
 function displayOf(monitor: Monitor, desktop: Bounds | null): Display {
+  const scaleFactor = monitor.scaleFactor();
   const bounds = {
     x: monitor.x(),
     y: monitor.y(),
@@ -88,8 +92,8 @@ function displayOf(monitor: Monitor, desktop: Bounds | null): Display {
   return {
     id: String(monitor.id()),
     bounds,
-    workArea: (desktop && overlap(bounds, desktop)) ?? bounds,
-    scaleFactor: monitor.scaleFactor(),
+    workArea: (desktop && overlap(bounds, scaled(desktop, 1 / scaleFactor))) ?? bounds,
+    scaleFactor,
   };
 }
 
@@ -153,6 +157,10 @@ async function fromXDisplay<T>(
   } catch {
     return null;
   }
+}
+
+function scaled({ x, y, width, height }: Bounds, factor: number): Bounds {
+  return { x: x * factor, y: y * factor, width: width * factor, height: height * factor };
 }
 
 export function overlap(a: Bounds, b: Bounds): Bounds | null {

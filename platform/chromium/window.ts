@@ -86,6 +86,7 @@ export class ChromiumWindow implements AppWindow {
     const { hidden, x, y, width, height } = this.options;
     if (!hidden) {
       void this.setWindow({ left: x, top: y, width, height });
+      if (x === undefined && !host.headless) this.fitIntoScreen(session).catch(ignore);
       if (needsHints(this.options) && !host.headless) await this.applyHints();
     }
     session.on('Inspector.targetCrashed', () => {
@@ -235,6 +236,17 @@ export class ChromiumWindow implements AppWindow {
     this.hasEnded = true;
     this.isFocused = false;
     this.emit('closed');
+  }
+
+  /** On a small screen the lower end of the window would be out of reach. */
+  private async fitIntoScreen(session: Target['session']): Promise<void> {
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: '[screen.availWidth, screen.availHeight]',
+      returnByValue: true,
+    });
+    const [width, height] = result.value;
+    if (width < this.options.width || height < this.options.height)
+      await this.setWindow({ windowState: 'maximized' });
   }
 
   private async applyHints(): Promise<void> {
