@@ -1,6 +1,9 @@
+import { spawn } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
 import { buildIfChanged } from './build.mjs';
-import { run, setUp } from './setup.mjs';
+import { setUp } from './setup.mjs';
 
+const starter = process.ppid;
 setUp();
 buildIfChanged();
 
@@ -13,4 +16,12 @@ if (!hasScreen && !env.ORBELO_HEADLESS) {
     console.log('With ORBELO_DEBUG_PORT=9222 another Chromium shows its page at chrome://inspect.');
   }
 }
-process.exit(run(process.execPath, ['dist/main/index.js', ...process.argv.slice(2)], { env }));
+const program = spawn(process.execPath, ['dist/main/index.js', ...process.argv.slice(2)], {
+  cwd: fileURLToPath(new URL('..', import.meta.url)),
+  stdio: 'inherit',
+  env,
+});
+program.on('exit', (code) => process.exit(code ?? 1));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill());
+// Whoever ends npm ends only npm.
+setInterval(() => process.ppid !== starter && program.kill(), 500);
