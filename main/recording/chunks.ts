@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Track, trackDir } from './sessionFolder';
 import { SAMPLE_RATE, wavSeconds } from './wav';
@@ -36,6 +36,19 @@ export async function nextChunkIndex(sessionId: string, track: Track): Promise<n
 
 export function chunkPath(sessionId: string, track: Track, index: number): string {
   return join(trackDir(sessionId, track), `${String(index).padStart(6, '0')}.wav`);
+}
+
+/**
+ * Once written, a chunk survives even a power cut. One that can't be written whole, as on a full disk,
+ * leaves no part behind: it counts as lost, so that the sound after it stays in its place.
+ */
+export async function writeChunkFile(path: string, wav: Uint8Array): Promise<void> {
+  try {
+    await writeFile(path, wav, { flush: true });
+  } catch (error) {
+    await rm(path, { force: true }).catch(() => {});
+    throw error;
+  }
 }
 
 /** A chunk that never arrived keeps its 5 s, so that what follows stays in step with the clock. */

@@ -1,5 +1,4 @@
-import { writeFile } from 'node:fs/promises';
-import { chunkPath } from './chunks';
+import { chunkPath, writeChunkFile } from './chunks';
 
 export interface WrittenChunk {
   sessionId: string;
@@ -30,7 +29,7 @@ export async function appendMicChunk(
     throw new Error('invalid chunk index');
   }
   const path = chunkPath(sessionId, 'mic', index);
-  await writeFile(path, new Uint8Array(wav));
+  await writeChunkFile(path, new Uint8Array(wav));
   const bytes = wav.byteLength;
   for (const listener of listeners) listener({ sessionId, index, path, bytes });
   return { path, bytes };

@@ -1,9 +1,10 @@
+import { existsSync, symlinkSync } from 'node:fs';
 import { chmod, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { sessionDir } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
-import { listChunks } from './chunks';
+import { chunkPath, listChunks } from './chunks';
 import { startSystemAudio, stopSystemAudio } from './systemAudio';
 
 /** Plays seconds of sound (samples of 1) as fast as they are taken, then waits to be told to end. */
@@ -59,3 +60,22 @@ test('a capture that cannot begin says why', async () => {
     'system audio capture failed: no sound server',
   );
 });
+
+test.runIf(existsSync('/dev/full'))(
+  'a full disk costs only the chunk it has no room for',
+  async () => {
+    await writeSession('s4');
+    await playing(12);
+    let isFull = false;
+    await record('s4', () => {
+      if (!isFull) symlinkSync('/dev/full', chunkPath('s4', 'system', 1));
+      isFull = true;
+      return 0;
+    });
+    const chunks = await listChunks('s4', 'system');
+    expect(chunks.map(({ index, startSec }) => [index, startSec])).toEqual([
+      [0, 0],
+      [2, 10],
+    ]);
+  },
+);

@@ -124,6 +124,9 @@ async function startProgram(includeApp: boolean, onBlock: (block: Buffer) => Pro
   const stop = async () => {
     child.stdin.end();
     await endedOrKilled(child);
+    // What a killed script had started still holds its output open.
+    if (child.signalCode === 'SIGKILL')
+      for (const end of [child.stdout, child.stderr]) end.destroy();
     await reading;
   };
   if (!(await ready)) {

@@ -1,5 +1,6 @@
-import { mkdir, writeFile } from 'node:fs/promises';
-import { CHUNK_SAMPLES, chunkPath, listChunks } from './chunks';
+import { mkdir } from 'node:fs/promises';
+import { captureLog } from '../store/sessions';
+import { CHUNK_SAMPLES, chunkPath, listChunks, writeChunkFile } from './chunks';
 import { trackDir } from './sessionFolder';
 import { BYTES_PER_SEC, SAMPLE_RATE, wavHeader, wavSeconds } from './wav';
 
@@ -34,7 +35,11 @@ export async function openSystemTrack(
     waiting = waiting.subarray(bytes);
     writtenBytes += bytes;
     const path = chunkPath(sessionId, 'system', nextIndex++);
-    await writeFile(path, Buffer.concat([wavHeader(bytes), chunk]));
+    // A full disk costs this chunk, not all that the computer plays later.
+    await writeChunkFile(path, Buffer.concat([wavHeader(bytes), chunk])).catch((error) => {
+      console.error(`[recording] system audio: ${error.message}`);
+      captureLog(sessionId, `system audio: ${error.message}`);
+    });
   }
 
   async function append(samples: Buffer): Promise<void> {
