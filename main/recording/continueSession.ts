@@ -52,7 +52,10 @@ export function continueSession(
       capture: recording.frames || recording.video ? captureRecord(recording) : session.capture,
     }));
     try {
-      if (recording.withMic) await mkdir(trackDir(sessionId, 'mic'), { recursive: true });
+      if (recording.withMic) {
+        await mkdir(trackDir(sessionId, 'mic'), { recursive: true });
+        await fillUpMicrophone(sessionId, recordedBeforeSec);
+      }
       if (recording.video) await startVideo(sessionId);
       const runClock = (now = Date.now()) => {
         recording.clockStartMs = now - recording.pausedTotalMs - recordedBeforeSec * 1000;
@@ -73,7 +76,6 @@ export function continueSession(
       }));
       throw error;
     }
-    if (recording.withMic) await fillUpMicrophone(sessionId, recordedBeforeSec);
     takeUp(recording);
     rebuildTimeline(sessionId);
     return {
