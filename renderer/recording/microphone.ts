@@ -9,10 +9,14 @@ export interface Microphone {
 
 type OnBlock = (samples: Float32Array) => void;
 
-/** Opens the named microphone and no other one; null is the system's default. */
+/**
+ * Opens the named microphone and no other one; null is the system's default. `onLost` hears when the
+ * device goes away, not of a release.
+ */
 export async function openMicrophone(
   deviceId: string | null,
   onBlock: OnBlock,
+  onLost: () => void,
 ): Promise<Microphone> {
   const stream = await navigator.mediaDevices.getUserMedia({
     audio: {
@@ -24,6 +28,7 @@ export async function openMicrophone(
   const stopTracks = () => {
     for (const track of stream.getTracks()) track.stop();
   };
+  stream.getAudioTracks()[0]?.addEventListener('ended', onLost);
   try {
     const open = 'MediaStreamTrackProcessor' in window ? readTrack : readGraph;
     const microphone = await open(stream, onBlock);

@@ -145,8 +145,12 @@ export function useMicCapture({
         peak.current = Math.max(peak.current, loudest(samples));
         if (live.current.buffer.add(samples)) flushChunk(live.current);
       };
+      const onLost = () => {
+        if (live.current) flushChunk(live.current);
+        update({ error: 'the microphone was disconnected' });
+      };
       try {
-        const microphone = await openMicrophone(deviceId ?? selected.current, onBlock);
+        const microphone = await openMicrophone(deviceId ?? selected.current, onBlock, onLost);
         if (attempt.current !== thisAttempt) {
           microphone.release();
           return false;
