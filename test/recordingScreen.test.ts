@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -143,6 +144,28 @@ test.skipIf(!hasVirtualDisplay)(
     const after = matchOf(heard.slice(5 * LOUDNESS_RATE, 9 * LOUDNESS_RATE), said).at;
     const soundJump = (after - before) / LOUDNESS_RATE - 5;
     expect(Math.abs(soundJump - clockJump)).toBeLessThan(0.5);
+  },
+);
+
+test.skipIf(!hasVirtualDisplay)(
+  'who closes the window in the middle of a recording keeps all of its video',
+  async () => {
+    const { window, main } = app;
+    await openRecording(window);
+    const id = await window.evaluate(async () => {
+      const { recording } = globalThis as unknown as WithRecording;
+      return (await recording.start({ title: 'Closed', withVideo: true }))!.id;
+    });
+    await recorded(window, 2);
+    const ended = once(main, 'exit');
+    await window.close({ runBeforeUnload: true });
+    await ended;
+
+    const session = join(app.userData, 'sessions', id);
+    const read = async (file: string) => JSON.parse(await readFile(join(session, file), 'utf8'));
+    expect((await read('session.json')).status).toBe('ready');
+    const { segments } = VideoManifest.parse(await read('video/manifest.json'));
+    expect(segments).toEqual([expect.objectContaining({ durationSec: expect.any(Number) })]);
   },
 );
 

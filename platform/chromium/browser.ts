@@ -224,6 +224,8 @@ function browserArgs(options: BrowserOptions) {
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     '--autoplay-policy=no-user-gesture-required',
+    // Without a window it would end at once, while the hidden one still hands over its recording.
+    '--keep-alive-for-test',
     ...(headless ? ['--headless=new'] : []),
     // The browser's own walls don't work for root, as in a container; --test-type hides its warning.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
