@@ -192,6 +192,13 @@ test('the page can be zoomed to any factor, and stays so when it loads again', a
   main.setZoom(1);
 });
 
+test('a window that closes leaves nobody waiting for its page', async () => {
+  const window = await openWindow({ hud: '1' });
+  const asked = inPage(window, 'new Promise(() => {})');
+  window.close();
+  await expect(asked).rejects.toThrow('The page has gone');
+});
+
 test('a question nobody can answer is declined, and a crashed page comes back', async () => {
   expect(await inPage(main, "confirm('Delete?')")).toBe(false);
   const loaded = new Promise<void>((resolve) => main.on('ready-to-show', resolve));

@@ -59,7 +59,10 @@ export function startBrowser(options: BrowserOptions): Browser {
   ];
   toBrowser.on('error', () => {}); // the end of the browser is told by 'exit'
 
-  const waiting = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
+  const waiting = new Map<
+    number,
+    { sessionId?: string; resolve(value: never): void; reject(error: Error): void }
+  >();
   const listeners = new Map<string, ((params: never) => void)[]>();
   let lastId = 0;
   let hasEnded = false;
@@ -95,7 +98,7 @@ export function startBrowser(options: BrowserOptions): Browser {
       return new Promise((resolve, reject) => {
         if (hasEnded) return reject(new Error('The browser has ended'));
         const id = ++lastId;
-        waiting.set(id, { resolve, reject });
+        waiting.set(id, { sessionId, resolve, reject });
         toBrowser.write(encodeMessage({ id, method, params: params ?? {}, sessionId }));
       });
     },
@@ -103,6 +106,16 @@ export function startBrowser(options: BrowserOptions): Browser {
       const key = `${event} ${sessionId}`;
       listeners.set(key, [...(listeners.get(key) ?? []), listener]);
     },
+  });
+
+  // The browser leaves unanswered what a page was asked that has gone.
+  session().on('Target.detachedFromTarget', ({ sessionId }) => {
+    for (const [id, request] of waiting) {
+      if (request.sessionId !== sessionId) continue;
+      waiting.delete(id);
+      request.reject(new Error('The page has gone'));
+    }
+    for (const key of listeners.keys()) if (key.endsWith(` ${sessionId}`)) listeners.delete(key);
   });
 
   const browser: Browser = {

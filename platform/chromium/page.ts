@@ -14,6 +14,8 @@ export interface Page {
   /** False while the window shows anything but the application's page. */
   isOurs(): boolean;
   whenThere(): Promise<void>;
+  /** The window has gone: refuses what the page was still asked. */
+  end(): void;
 }
 
 export interface PageListener {
@@ -114,6 +116,7 @@ export function joinPage({ id: frameId, session }: Target, listener: PageListene
     async whenThere() {
       await connected();
     },
+    end: leave,
   };
 }
 

@@ -235,6 +235,7 @@ export class ChromiumWindow implements AppWindow {
     if (this.hasEnded) return;
     this.hasEnded = true;
     this.isFocused = false;
+    this.page.then((page) => page.end()).catch(ignore);
     this.emit('closed');
   }
 
