@@ -12,7 +12,13 @@ import {
 import { listCaptureSources } from '../../recording/captureSources';
 import { markCaptureRendererReady } from '../../recording/captureWindow';
 import { continueSession } from '../../recording/continueSession';
-import { endSession, pauseSession, resumeSession, startSession } from '../../recording/lifecycle';
+import {
+  endSession,
+  inOrder,
+  pauseSession,
+  resumeSession,
+  startSession,
+} from '../../recording/lifecycle';
 import { appendMicChunk } from '../../recording/micChunks';
 import { reduceScreenshots } from '../../recording/screenshots';
 import { appendVideoChunk, noteVideoSegment } from '../../recording/video';
@@ -26,9 +32,10 @@ export function registerRecordingHandlers(): void {
   registerHandler('recording:continueSession', ({ sessionId, ...overrides }) =>
     continueSession(sessionId, overrides),
   );
-  registerHandler('recording:activeSession', () => ({
-    sessionId: getActiveRecording()?.sessionId ?? null,
-  }));
+  // A window that was reloaded during a start or a stop hears how that came out.
+  registerHandler('recording:activeSession', () =>
+    inOrder(async () => ({ sessionId: getActiveRecording()?.sessionId ?? null })),
+  );
   registerHandler('recording:pause', async ({ sessionId }) => {
     await pauseSession(sessionId);
     return { status: 'paused' };
