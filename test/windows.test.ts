@@ -230,6 +230,10 @@ describe('foreign pages', () => {
       'a link to a new window',
       'Object.assign(document.createElement("a"), { href: FOREIGN, target: "_blank" }).click()',
     ],
+    [
+      'a link to a file',
+      'Object.assign(document.createElement("a"), { href: FOREIGN, download: "x.sh" }).click()',
+    ],
     ['a script that moves on', '{ location.href = FOREIGN }'],
     ['a script that opens a window', '{ window.open(FOREIGN) }'],
     [

@@ -121,6 +121,8 @@ export async function serveWindows(host: Host): Promise<void> {
     }),
   ]);
   setRunning(host);
+  // An embedded page could put files on this computer; the application itself asks where to save.
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   await browser.send('Browser.grantPermissions', {
     origin: PAGE_ORIGIN,
     permissions: [

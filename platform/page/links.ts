@@ -16,7 +16,7 @@ export function keepLinksOutside(): void {
 function onClick(event: MouseEvent): void {
   if (event.defaultPrevented || event.button > 1) return;
   const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
-  if (!link?.href || link.hasAttribute('download')) return;
+  if (!link?.href) return;
   const staysHere = link.origin === PAGE_ORIGIN && link.pathname === location.pathname;
   if (staysHere && event.button === 0 && !(event.ctrlKey || event.metaKey || event.shiftKey)) {
     if (link.hash && (!link.target || link.target === '_self')) return;
