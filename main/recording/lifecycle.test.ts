@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
@@ -81,6 +81,18 @@ test('a recording counts its time without the pauses, and a second stop changes 
   expect(await record(id)).toEqual(ended);
   await expect(pauseSession(id)).rejects.toThrow('no active recording for this session');
   await expect(pauseSession('../x')).rejects.toThrow('invalid sessionId');
+});
+
+test('a recording pauses and goes on even when that cannot be written down', async () => {
+  const { id } = await startSession('x', {});
+  await rm(join(sessionDir(id), 'session.json'));
+  await pauseSession(id);
+  await pass(3);
+  await resumeSession(id);
+  await pass(2);
+  expect(recordedSec(getActiveRecording()!)).toBe(2);
+  await expect(endSession(id)).rejects.toThrow();
+  expect(getActiveRecording()).toBeNull();
 });
 
 test('a start that fails leaves nothing behind', async () => {

@@ -87,7 +87,7 @@ export function pauseSession(sessionId: string): Promise<void> {
     const now = Date.now();
     recording.pausedSinceMs = now;
     const pausedAtSec = secondsAt(recording, now);
-    await updateSessionRecord(sessionId, (session) => ({
+    await writeDown(sessionId, (session) => ({
       ...session,
       status: 'paused',
       pauses: [...(session.pauses ?? []), { pausedAtSec }],
@@ -113,13 +113,23 @@ export function resumeSession(sessionId: string): Promise<void> {
       Object.assign(recording, { pausedSinceMs, pausedTotalMs });
       throw error;
     }
-    await updateSessionRecord(sessionId, (session) => ({
+    await writeDown(sessionId, (session) => ({
       ...session,
       status: 'recording',
       pauses: closeLastPause(session.pauses ?? [], resumedAtSec),
     }));
     rebuildTimeline(sessionId);
   });
+}
+
+/**
+ * The sources have stopped or run again already: a failure, as on a full disk, would only leave the
+ * window's microphone out of step with them.
+ */
+async function writeDown(sessionId: string, change: (session: Session) => Session): Promise<void> {
+  await updateSessionRecord(sessionId, change).catch((error) =>
+    console.error(`[recording] could not write down a pause: ${error}`),
+  );
 }
 
 export function endSession(sessionId: string): Promise<{ path: string }> {
