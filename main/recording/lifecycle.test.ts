@@ -12,6 +12,7 @@ import { sendCaptureCommand } from './captureWindow';
 import { listChunks } from './chunks';
 import { continueSession } from './continueSession';
 import { endSession, pauseSession, resumeSession, startSession } from './lifecycle';
+import { recordedSecAwake } from './recordingWatches';
 import { reconcileStaleSessions } from './recover';
 import { wavHeader } from './wav';
 
@@ -138,6 +139,8 @@ test('the time that the computer slept is not recorded time', async () => {
   const { clockStartMs } = getActiveRecording()!;
   await pass(10);
   vi.setSystemTime(Date.now() + 3_600_000);
+  // Sound that arrives before the sleep is noticed must not be taken for an hour late.
+  expect(recordedSecAwake(getActiveRecording()!)).toBeCloseTo(11, 0);
   await pass(10);
   expect(recordedSec(getActiveRecording()!)).toBeCloseTo(20, 0);
   await vi.waitFor(() =>

@@ -1,7 +1,8 @@
-import { type ActiveRecording, recordedSec } from './activeRecording';
+import type { ActiveRecording } from './activeRecording';
 import { startCapture, stopCapture } from './captureRun';
 import { type ResolvedSource, resolveSource } from './captureSources';
 import { ensureCaptureWindow } from './captureWindow';
+import { recordedSecAwake } from './recordingWatches';
 import { startSystemAudio, stopSystemAudio } from './systemAudio';
 
 /**
@@ -17,7 +18,7 @@ export async function startSources(
   if (recording.systemAudio) {
     await startSystemAudio(recording.sessionId, {
       includeApp: recording.appAudio,
-      recordedSec: () => recordedSec(recording),
+      recordedSec: () => recordedSecAwake(recording),
     });
   }
   if (!source) return runClock();

@@ -17,6 +17,8 @@ const ANSWER_WITHIN_MS = 6000;
 const STOP_BEFORE_QUIT_MS = 2500;
 
 let timers: NodeJS.Timeout[] = [];
+/** When the computer was last known to be awake; endless while nobody watches. */
+let awakeMs = Number.POSITIVE_INFINITY;
 let endRecording: () => Promise<unknown> = async () => {};
 
 /** Watches over the recording until `endWatches`: the computer's sleep, and a window that hangs. */
@@ -30,6 +32,15 @@ export function startWatches(recording: ActiveRecording, end: () => Promise<unkn
 export function endWatches(): void {
   for (const timer of timers) clearTimeout(timer);
   timers = [];
+  awakeMs = Number.POSITIVE_INFINITY;
+}
+
+/**
+ * The recorded seconds, right also in the moment between the end of a sleep and its notice. Whoever acts
+ * on a jump of the clock would fill a night with silence, or end the recording.
+ */
+export function recordedSecAwake(recording: ActiveRecording): number {
+  return recordedSec(recording, Math.min(Date.now(), awakeMs + TICK_MS));
 }
 
 /**
@@ -54,11 +65,11 @@ export function askForPipeline({ sessionId, afterStop, language }: ActiveRecordi
 }
 
 function watchSleep(recording: ActiveRecording): void {
-  let lastTick = Date.now();
+  awakeMs = Date.now();
   const timer = setInterval(() => {
     const now = Date.now();
-    const missing = now - lastTick - TICK_MS;
-    lastTick = now;
+    const missing = now - awakeMs - TICK_MS;
+    awakeMs = now;
     // Also when someone set the clock, in either direction.
     if (recording.pausedSinceMs !== null || Math.abs(missing) < SLEPT_MS) return;
     recording.clockStartMs += missing;
@@ -69,7 +80,7 @@ function watchSleep(recording: ActiveRecording): void {
 
 function watchAutoStop(recording: ActiveRecording): void {
   const check = setInterval(() => {
-    if (recordedSec(recording) < recording.autoStopSec + OVERDUE_SEC) return;
+    if (recordedSecAwake(recording) < recording.autoStopSec + OVERDUE_SEC) return;
     clearInterval(check);
     emitEvent('recording:controlRequest', { kind: 'stop' });
     timers.push(setTimeout(endItself, ANSWER_WITHIN_MS));
