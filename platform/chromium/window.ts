@@ -218,7 +218,11 @@ export class ChromiumWindow implements AppWindow {
   }
 
   setState({ focused, hidden }: WindowState): void {
+    const isRestored = this.isMinimized() && !hidden;
     this.isHidden = hidden;
+    // Some window managers give it the keyboard before the browser listens, and the page stays deaf.
+    if (isRestored && this.options.frame !== false)
+      setTimeout(() => this.isFocused || this.focus(), 200);
     if (focused === this.isFocused) return;
     this.isFocused = focused;
     this.emit(focused ? 'focus' : 'blur');
