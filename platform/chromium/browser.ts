@@ -35,7 +35,7 @@ export interface BrowserOptions {
   /** Shown in the first window until it gets its page. */
   startPage: string;
   /** Where the start page's host is looked for. */
-  hostRule: string;
+  hostRule?: string;
   extraArgs: string[];
 }
 
@@ -210,7 +210,8 @@ const UNHEARD_HOSTS = [
 
 function browserArgs(options: BrowserOptions) {
   const { profile, headless, debugPort, startPage, hostRule, extraArgs } = options;
-  const hostRules = [hostRule, ...UNHEARD_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`)];
+  const hostRules = UNHEARD_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`);
+  if (hostRule) hostRules.push(hostRule);
   return [
     '--remote-debugging-pipe=cbor',
     `--user-data-dir=${profile}`,
