@@ -3,6 +3,7 @@ import { askMain, hearMain } from '../platform/page/main';
 import type { Channel } from '../shared/contracts';
 import type { EventName } from '../shared/events';
 import { wireChannel, wireEvent } from '../shared/wire';
+import { showFirstPicture } from './firstPicture';
 
 /** Served by `platform/chromium/addresses.ts`. */
 const SCHEMAS_ADDRESS = '/bridge/schemas.js';
@@ -42,4 +43,7 @@ const orbelo = Object.freeze({
   },
 });
 
-if (startPageLayer()) Object.defineProperty(globalThis, 'orbelo', { value: orbelo });
+if (startPageLayer()) {
+  Object.defineProperty(globalThis, 'orbelo', { value: orbelo });
+  showFirstPicture();
+}

@@ -8,7 +8,8 @@ test.each([
   const storage = { getItem: () => stored, setItem: vi.fn() };
   vi.stubGlobal('localStorage', storage);
   vi.resetModules();
-  const { default: i18n, UI_LANGUAGE_KEY, applyUiLanguage, formatDate } = await import('./i18n');
+  const { default: i18n, applyUiLanguage, formatDate } = await import('./i18n');
+  const { UI_LANGUAGE_KEY } = await import('./uiLanguage');
   expect(i18n.t('common.save')).toBe(save);
   expect(formatDate(new Date(2024, 2, 5))).toBe(date);
 

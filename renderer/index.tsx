@@ -7,8 +7,6 @@ import { SIDE_WINDOWS } from './recording/sideWindows';
 import { installVrtMode } from './recording/visualTest';
 import { windowRole } from './recording/windowRole';
 import { App } from './shell/App';
-import { applyThemeToDocument, readStoredTheme, themeAttributes } from './shell/theme';
-import { systemPrefersDark } from './shell/useTheme';
 
 document.title = editionLabel(currentEdition());
 
@@ -16,8 +14,7 @@ const root = document.getElementById('root');
 if (!root) throw new Error('#root not found');
 
 if (new URLSearchParams(location.search).get('vrt') === '1') installVrtMode();
-applyThemeToDocument(themeAttributes(readStoredTheme(), systemPrefersDark()));
 
 const Root = SIDE_WINDOWS[windowRole(location.search)] ?? App;
-// The page waits for this script before it is painted at all, so the first picture is already right.
+// At once, so that nothing is painted between the line that stands on the page and the same one of ours.
 flushSync(() => createRoot(root).render(<Root />));

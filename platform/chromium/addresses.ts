@@ -159,22 +159,24 @@ async function respondWithPageFile(request: AddressRequest): Promise<AddressResp
 }
 
 /**
- * The bridge runs before anything else of the page, and before the page's policy holds. The page's
- * own script and style are on their way meanwhile.
+ * The bridge runs before the page's own script, and before the page's policy holds. What the page
+ * needs to be painted is on its way meanwhile: its script, its style, and the typefaces it names first.
  */
 function withBridge(html: string, script: string): string {
   const pageScript = /<script type="module"[^>]* src="([^"]+)"/.exec(html)?.[1];
   const style = /<link rel="stylesheet"[^>]* href="([^"]+)"/.exec(html)?.[1];
   const safe = script.replace(/<(\/script|!--)/g, '<\\$1'); // either would end or upset the element
   const first = [
-    pageScript && `<link rel="modulepreload" crossorigin href="${pageScript}">`,
     style && `<link rel="preload" as="style" crossorigin href="${style}">`,
+    pageScript && `<link rel="modulepreload" crossorigin href="${pageScript}">`,
     `<script>${safe}</script>`,
     // The first request needs them.
     '<link rel="modulepreload" href="/bridge/schemas.js">',
   ];
-  return html.replace('<head>', () => `<head>${first.filter(Boolean).join('')}`);
+  return html.replace(POLICY, (policy) => first.filter(Boolean).join('') + policy);
 }
+
+const POLICY = /<meta\s+http-equiv="Content-Security-Policy"/;
 
 async function readPageFile(request: AddressRequest): Promise<AddressResponse> {
   const isBridge = request.path.startsWith('bridge/');

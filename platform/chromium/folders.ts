@@ -16,9 +16,8 @@ export async function listFolder(folder: string): Promise<FolderListing> {
       return { name: entry.name, path: at, isFolder };
     }),
   );
-  entries.sort(
-    (a, b) => Number(b.isFolder) - Number(a.isFolder) || COLLATOR.compare(a.name, b.name),
-  );
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || compare(a.name, b.name));
   const parent = dirname(path);
   return { path, parent: parent === path ? null : parent, entries };
 }
@@ -46,8 +45,6 @@ export async function usualFolders(): Promise<FolderEntry[]> {
     .filter((_, i) => areThere[i])
     .map((path) => ({ name: basename(path), path, isFolder: true }));
 }
-
-const COLLATOR = new Intl.Collator(undefined, { numeric: true });
 
 function leadsToFolder(path: string): Promise<boolean> {
   return stat(path).then(

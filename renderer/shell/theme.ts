@@ -72,6 +72,12 @@ export function resolveThemeMode(mode: ThemeMode, prefersDark: boolean): 'dark' 
   return mode;
 }
 
+export const DARK_QUERY = '(prefers-color-scheme: dark)';
+
+export function systemPrefersDark(): boolean {
+  return matchMedia(DARK_QUERY).matches;
+}
+
 /** The attributes that the values in `tokens.css` are chosen by. */
 export function themeAttributes(theme: Theme, prefersDark: boolean) {
   return {

@@ -4,8 +4,10 @@ import { patchSettings } from './settings';
 import { writeStored } from './storage';
 import {
   applyThemeToDocument,
+  DARK_QUERY,
   readStoredTheme,
   type ShadowDepth,
+  systemPrefersDark,
   THEME_CUSTOM_KEY,
   THEME_MODE_KEY,
   THEME_PALETTE_KEY,
@@ -78,12 +80,6 @@ function store({ mode, palette, custom, shadows }: Partial<Theme>): void {
 /** Should it fail, the window keeps the new look and the settings keep the old one. */
 function mirror(patch: Partial<Settings>): void {
   patchSettings(patch).catch(() => {});
-}
-
-const DARK_QUERY = '(prefers-color-scheme: dark)';
-
-export function systemPrefersDark(): boolean {
-  return matchMedia(DARK_QUERY).matches;
 }
 
 function subscribeToSystemTheme(listener: () => void): () => void {

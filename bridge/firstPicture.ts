@@ -1,0 +1,33 @@
+import { windowRole } from '../renderer/recording/windowRole';
+import {
+  applyThemeToDocument,
+  readStoredTheme,
+  systemPrefersDark,
+  themeAttributes,
+} from '../renderer/shell/theme';
+import { readStoredUiLanguage } from '../renderer/uiLanguage';
+import { common as en } from '../shared/en.json';
+import { common as nb } from '../shared/nb.json';
+
+/**
+ * The page's own script takes a while to load. Until then the window shows what the script will show
+ * first, in the theme and the language that the user last had.
+ */
+export function showFirstPicture(): void {
+  const language = readStoredUiLanguage();
+  document.documentElement.lang = language;
+  applyThemeToDocument(themeAttributes(readStoredTheme(), systemPrefersDark()));
+  if (windowRole(location.search) !== 'main') return;
+  // The page's elements are there, and its script hasn't run.
+  document.addEventListener('readystatechange', () => showLoading({ en, nb }[language].loading), {
+    once: true,
+  });
+}
+
+function showLoading(text: string): void {
+  const boot = document.createElement('div');
+  boot.className = 'boot';
+  boot.append(document.createElement('p'));
+  boot.firstElementChild!.textContent = text;
+  document.getElementById('root')?.append(boot);
+}
