@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { WebSocket } from 'undici';
 import type { invoke } from '../renderer/bridge';
 import { type RunningApp, startApp } from '../test/app';
 import { openRecording, type WithRecording } from '../test/recordingPage';
@@ -24,7 +26,13 @@ export default async function (): Promise<BenchRow[]> {
   const display = await startVirtualDisplay({ width: 1920, height: 1080 });
   const app = await startApp({
     userData: join(folder, 'data'),
-    env: { ORBELO_HEADLESS: '', DISPLAY: display.name },
+    env: {
+      ORBELO_HEADLESS: '',
+      DISPLAY: display.name,
+      NODE_OPTIONS: '--inspect=127.0.0.1:0', // to take the rubbish out
+      // Else the system's allocator keeps a reserve for each thread, which takes hours to fill.
+      MALLOC_ARENA_MAX: '1',
+    },
     browserArgs: [
       '--use-fake-device-for-media-stream',
       `--use-file-for-fake-audio-capture=${microphone}`,
@@ -94,7 +102,8 @@ const SPEED = 60;
  * An hour's sound, pictures and video in a minute: a microphone that speaks 60 times as fast, and what
  * the capture window would send meanwhile. Memory is compared from the tenth minute on.
  */
-async function anHour({ window, main }: RunningApp): Promise<BenchRow[]> {
+async function anHour(app: RunningApp): Promise<BenchRow[]> {
+  const { window } = app;
   await window.evaluate(
     ({ SPEED }) => {
       const startMs = performance.now();
@@ -153,10 +162,10 @@ async function anHour({ window, main }: RunningApp): Promise<BenchRow[]> {
     { sessionId, HOUR_SEC, SPEED },
   );
   await delay((600 * 1000) / SPEED);
-  const early = await memoryInUse(window, main.pid!);
+  const early = await memoryInUse(app);
   const startMs = performance.now();
   await pictures;
-  const late = await memoryInUse(window, main.pid!);
+  const late = await memoryInUse(app);
   const tookSec = Math.round((performance.now() - startMs) / 1000 + 600 / SPEED);
   await stop(window);
   const grown = (key: 'main' | 'window') => {
@@ -172,18 +181,21 @@ async function anHour({ window, main }: RunningApp): Promise<BenchRow[]> {
   ];
 }
 
-/** What stays when the rubbish has been taken out: the least that is seen within some seconds. */
-async function memoryInUse(page: Page, pid: number): Promise<{ main: number; window: number }> {
-  const seen: number[] = [];
-  for (let i = 0; i < 10; i++) {
-    seen.push((await processTree(pid)).main.megabytes);
-    await delay(500);
-  }
-  const protocol = await page.context().newCDPSession(page);
+/** What stays when the rubbish has been taken out. */
+async function memoryInUse({ window, main, log }: RunningApp) {
+  const address = /^Debugger listening on (ws:\S+)/m.exec(log())![1]!;
+  const inspector = new WebSocket(address);
+  await once(inspector, 'open');
+  inspector.send(JSON.stringify({ id: 1, method: 'HeapProfiler.collectGarbage' }));
+  await once(inspector, 'message');
+  inspector.close();
+  const { megabytes } = (await processTree(main.pid!)).main;
+
+  const protocol = await window.context().newCDPSession(window);
   await protocol.send('HeapProfiler.collectGarbage');
   const { usedSize } = await protocol.send('Runtime.getHeapUsage');
   await protocol.detach();
-  return { main: Math.min(...seen), window: usedSize / 2 ** 20 };
+  return { main: megabytes, window: usedSize / 2 ** 20 };
 }
 
 interface Usage {
