@@ -43,7 +43,7 @@ beforeAll(async () => {
     userData: join(folder, 'data'),
     env: { ORBELO_HEADLESS: '', DISPLAY: display.name },
     browserArgs: [
-      '--use-fake-device-for-media-stream',
+      '--use-fake-device-for-media-stream=fps=30',
       `--use-file-for-fake-audio-capture=${microphone}%noloop`,
     ],
   });
@@ -86,7 +86,7 @@ test.skipIf(!hasVirtualDisplay)(
     await window.evaluate(async () => {
       const page = globalThis as unknown as WithRecording;
       await page.recording.pause();
-      await new Promise((resolve) => setTimeout(resolve, 3000));
+      await new Promise((resolve) => setTimeout(resolve, 10_000));
       await page.recording.resume();
     });
     await recorded(window, 7.5);
@@ -132,7 +132,7 @@ test.skipIf(!hasVirtualDisplay)(
       }
     }
     const clockJump = clocks.get(6)! - clocks.get(2)! - 4;
-    expect(clockJump).toBeGreaterThan(2.9);
+    expect(clockJump).toBeGreaterThan(9.9);
 
     const mic = join(session, 'mic');
     const chunks = await Promise.all(
@@ -144,6 +144,46 @@ test.skipIf(!hasVirtualDisplay)(
     const after = matchOf(heard.slice(5 * LOUDNESS_RATE, 9 * LOUDNESS_RATE), said).at;
     const soundJump = (after - before) / LOUDNESS_RATE - 5;
     expect(Math.abs(soundJump - clockJump)).toBeLessThan(0.5);
+  },
+);
+
+test.skipIf(!hasVirtualDisplay)(
+  'a camera takes the place of the screen, also after the window was loaded again',
+  async () => {
+    const { window } = app;
+    await openRecording(window);
+    const id = await window.evaluate(async () => {
+      const { recording } = globalThis as unknown as WithRecording;
+      const devices = await navigator.mediaDevices.enumerateDevices();
+      return (await recording.start({
+        title: 'Camera',
+        withMic: false,
+        withCamera: true,
+        withVideo: true,
+        cameraDeviceId: devices.find(({ kind }) => kind === 'videoinput')!.deviceId,
+      }))!.id;
+    });
+    await recorded(window, 2);
+    await window.reload();
+    await openRecording(window);
+    const loadedSec = await recorded(window, 3);
+    await recorded(window, loadedSec + 3);
+    await window.evaluate(() => (globalThis as unknown as WithRecording).recording.stop());
+
+    const session = join(app.userData, 'sessions', id);
+    const { segments } = VideoManifest.parse(
+      JSON.parse(await readFile(join(session, 'video', 'manifest.json'), 'utf8')),
+    );
+    expect(segments).toHaveLength(1);
+    expect(segments[0]!.durationSec).toBeGreaterThan(loadedSec + 2);
+    // The browser's pretended camera shows a green wheel that turns, and the whole of it is there.
+    const names = (await readdir(join(session, 'screenshots'))).sort();
+    const last = sharp(await readFile(join(session, 'screenshots', names.at(-1)!)));
+    const { width, height } = await last.metadata();
+    expect(width / height).toBeCloseTo(16 / 9, 2);
+    const [red, green, blue] = (await last.stats()).channels.map(({ mean }) => mean);
+    expect(green).toBeGreaterThan(2 * Math.max(red!, blue!));
+    expect(Number.parseInt(names.at(-1)!, 10)).toBeGreaterThan(loadedSec);
   },
 );
 

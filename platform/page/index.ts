@@ -1,6 +1,7 @@
 import { START_PAGE_MESSAGE } from '../pageNames';
 import { withholdBrowserHabits } from './browserHabits';
 import { withholdBrowserKeys } from './browserKeys';
+import { lendCameras } from './camera';
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
 import { showMenuBar } from './menuBar';
@@ -25,5 +26,6 @@ export function startPageLayer(): boolean {
   withholdBrowserKeys();
   withholdBrowserHabits();
   serveMain();
+  lendCameras();
   return true;
 }

@@ -1,3 +1,4 @@
+import { openCameraStream } from '../../../platform/page/camera';
 import { openCaptureStream } from '../../../platform/page/captureStream';
 import { readFrames } from './frameReader';
 import { takePicture } from './pictures';
@@ -61,14 +62,13 @@ function acquireStream({ id, kind }: CaptureSource, maxWidth: number): Promise<M
       maxFrameRate: FRAME_RATE,
     });
   }
-  return navigator.mediaDevices.getUserMedia({
-    video: {
-      ...(id !== '' && id !== 'default' && { deviceId: { exact: id } }),
-      width: { ideal: Math.min(3840, width) },
-      height: { ideal: 2160 },
-      frameRate: { ideal: FRAME_RATE },
-    },
-  });
+  const constraints: MediaTrackConstraints & { resizeMode: string } = {
+    ...(id !== '' && id !== 'default' && { deviceId: { exact: id } }),
+    width: { ideal: Math.min(3840, width) },
+    frameRate: { ideal: FRAME_RATE },
+    resizeMode: 'none', // else the browser cuts off what doesn't fit
+  };
+  return openCameraStream(constraints);
 }
 
 /** A stream that we close ourselves is no lost source: its watch ends first. */

@@ -1,0 +1,185 @@
+// The browser gives a hidden window no camera. So a visible one opens it instead and hands over each
+// picture when it is asked for the next: nothing piles up while one of the two is busy.
+
+type Request = { open: MediaTrackConstraints } | { next: string } | { close: true };
+type Answer = { lender: string } | { picture: Picture } | { fault: string } | { ended: true };
+
+interface Picture extends VideoFrameBufferInit {
+  /** As plain bytes a picture would take three times as long to cross. */
+  bytes: Blob;
+}
+
+/** What goes over the channel: `loan` tells the camera streams apart, `turn` a late answer. */
+type Message = { loan: string; turn: number } & ({ request: Request } | { answer: Answer });
+
+interface Loan {
+  camera: MediaStream;
+  pictures: ReadableStreamDefaultReader<VideoFrame>;
+  /** Gives the camera back when nobody asks any more. */
+  timer: ReturnType<typeof setTimeout>;
+}
+
+const CHANNEL = 'orbelo-camera';
+const PATIENCE_MS = 1000;
+/** After which the other window must have crashed. */
+const UNASKED_MS = 10_000;
+/** A device may take seconds to start. */
+const OPENING_MS = 15_000;
+
+declare const MediaStreamTrackProcessor: new (options: {
+  track: MediaStreamTrack;
+}) => { readable: ReadableStream<VideoFrame> };
+
+declare const MediaStreamTrackGenerator: new (options: {
+  kind: 'video';
+}) => MediaStreamTrack & { writable: WritableStream<VideoFrame> };
+
+/** Opens a camera from a hidden window. Its track ends, with the usual event, when the camera goes away. */
+export async function openCameraStream(camera: MediaTrackConstraints): Promise<MediaStream> {
+  const loan = crypto.randomUUID();
+  const channel = new BroadcastChannel(CHANNEL);
+  let turn = 0;
+  let lender: string;
+  try {
+    lender = await open();
+  } catch (error) {
+    leave();
+    throw error;
+  }
+  const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  const writer = track.writable.getWriter();
+  // Once the caller listens: a recorder counts its time from the first picture that it gets.
+  setTimeout(() => void handOver().finally(leave));
+  return new MediaStream([track]);
+
+  async function handOver(): Promise<void> {
+    const askNext = () => ask({ next: lender }, PATIENCE_MS).catch(() => null);
+    let next = askNext();
+    while (track.readyState === 'live') {
+      const answer = await next;
+      if (answer && 'picture' in answer) {
+        next = askNext(); // crosses while this one is read
+        await show(answer.picture);
+        continue;
+      }
+      if (answer && 'fault' in answer) console.warn(`[camera] ${answer.fault}`);
+      // Without an answer the window that lends has probably loaded again.
+      const found = answer ? null : await open().catch(() => null);
+      if (found) {
+        lender = found;
+        next = askNext();
+      } else if (track.readyState === 'live') {
+        track.stop();
+        track.dispatchEvent(new Event('ended')); // stop() alone tells nobody
+      }
+    }
+  }
+
+  async function show({ bytes, ...layout }: Picture): Promise<void> {
+    const timestamp = performance.now() * 1000;
+    const frame = new VideoFrame(await bytes.arrayBuffer(), { ...layout, timestamp });
+    writer.write(frame).catch(() => frame.close()); // stopped meanwhile
+  }
+
+  async function open(): Promise<string> {
+    const answer = await ask({ open: camera }, OPENING_MS);
+    if ('lender' in answer) return answer.lender;
+    throw new Error('fault' in answer ? answer.fault : 'the camera has gone');
+  }
+
+  function ask(request: Request, patienceMs: number): Promise<Answer> {
+    turn += 1;
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => reject(new Error('no window can open a camera')), patienceMs);
+      channel.onmessage = ({ data }: MessageEvent<Message>) => {
+        if (data.loan !== loan || data.turn !== turn || !('answer' in data)) return;
+        clearTimeout(timer);
+        resolve(data.answer);
+      };
+      channel.postMessage({ loan, turn, request } satisfies Message);
+    });
+  }
+
+  function leave(): void {
+    channel.postMessage({ loan, turn, request: { close: true } } satisfies Message);
+    channel.close();
+  }
+}
+
+/** Lets hidden windows use this one's cameras. */
+export function lendCameras(): void {
+  const lender = crypto.randomUUID();
+  const channel = new BroadcastChannel(CHANNEL);
+  const loans = new Map<string, Loan>();
+
+  channel.onmessage = async ({ data }: MessageEvent<Message>) => {
+    if (!('request' in data)) return;
+    const { loan, turn, request } = data;
+    const answer = await serve(loan, request).catch((error) => ({ fault: String(error.message) }));
+    if (answer) channel.postMessage({ loan, turn, answer } satisfies Message);
+  };
+
+  async function serve(loan: string, request: Request): Promise<Answer | null> {
+    // Another window lends it, or the loan is over.
+    if ('close' in request || ('next' in request && request.next !== lender)) {
+      giveBack(loan);
+      return null;
+    }
+    if ('open' in request) return open(loan, request.open);
+    const lent = loans.get(loan);
+    if (!lent) return null;
+    stayOpen(loan, lent);
+    const { value: frame } = await lent.pictures.read();
+    return frame ? { picture: await copy(frame) } : { ended: true };
+  }
+
+  async function open(loan: string, constraints: MediaTrackConstraints): Promise<Answer | null> {
+    let camera: MediaStream;
+    try {
+      camera = await navigator.mediaDevices.getUserMedia({ video: constraints });
+    } catch (error) {
+      // This window is a hidden one itself: another one answers.
+      if (error instanceof DOMException && error.name === 'NotSupportedError') return null;
+      throw error;
+    }
+    giveBack(loan); // asked for again because an answer came too late
+    const track = camera.getVideoTracks()[0]!;
+    const pictures = new MediaStreamTrackProcessor({ track }).readable.getReader();
+    const lent: Loan = { camera, pictures, timer: setTimeout(() => {}) };
+    loans.set(loan, lent);
+    stayOpen(loan, lent);
+    return { lender };
+  }
+
+  function stayOpen(loan: string, lent: Loan): void {
+    clearTimeout(lent.timer);
+    lent.timer = setTimeout(() => giveBack(loan), UNASKED_MS);
+  }
+
+  function giveBack(loan: string): void {
+    const lent = loans.get(loan);
+    if (!lent) return;
+    loans.delete(loan);
+    clearTimeout(lent.timer);
+    for (const track of lent.camera.getTracks()) track.stop();
+  }
+}
+
+async function copy(frame: VideoFrame): Promise<Picture> {
+  // A picture that lies on the graphics card has no format until it is changed into one.
+  const change = frame.format ? {} : ({ format: 'RGBX' } as const);
+  const format = frame.format ?? 'RGBX';
+  const bytes = new ArrayBuffer(frame.allocationSize(change));
+  const layout = await frame.copyTo(bytes, change);
+  const { width, height } = frame.visibleRect!;
+  const { timestamp } = frame;
+  frame.close();
+  return {
+    bytes: new Blob([bytes]),
+    format,
+    layout,
+    codedWidth: width,
+    codedHeight: height,
+    timestamp,
+  };
+}
