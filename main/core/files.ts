@@ -28,7 +28,8 @@ export async function allWritten(): Promise<void> {
 async function writeAndRename(path: string, data: Content, encoding: BufferEncoding) {
   const temporaryPath = `${path}.${process.pid}.${temporaryFiles++}.tmp`;
   try {
-    await writeFile(temporaryPath, data, encoding);
+    // On the disk before the old content goes: after a power cut the file could be empty.
+    await writeFile(temporaryPath, data, { encoding, flush: true });
     await rename(temporaryPath, path);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
