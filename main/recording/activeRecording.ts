@@ -1,5 +1,6 @@
 import type { Crop } from '../../shared/contracts/recording';
 import type { CaptureQuality, LanguageCode } from '../../shared/settings';
+import type { ResolvedSource } from './captureSources';
 
 /** What runs by itself once the recording has ended. */
 export interface AfterStop {
@@ -25,6 +26,8 @@ export interface ActiveRecording {
   camera: boolean;
   /** The chosen screen or window; null is the first screen. */
   sourceId: string | null;
+  /** What the pictures were taken from last; null before the first. */
+  lastSource: ResolvedSource | null;
   cameraDeviceId: string | null;
   maxWidth: number | null;
   intervalSec: number;

@@ -48,6 +48,7 @@ export async function startCapture(
 ): Promise<void> {
   if (run) throw new Error('screenshots already running');
   const now = Date.now();
+  recording.lastSource = source;
   run = {
     recording,
     source,
@@ -206,6 +207,7 @@ export function cancelPendingCaptureFallback(): { ok: boolean; reason?: string }
 function takeSource(current: CaptureRun, source: ResolvedSource): void {
   current.replacedName = current.source.name;
   current.source = source;
+  current.recording.lastSource = source;
   current.lastSwitchMs = Date.now();
   // It was a part of the old source.
   current.recording.crop = null;

@@ -119,6 +119,7 @@ async function continuedRecording(
     video,
     camera,
     sourceId,
+    lastSource: null,
     cameraDeviceId: overrides.cameraDeviceId || capture?.cameraDeviceId || null,
     maxWidth: capture?.maxWidth ?? null,
     intervalSec: session.screenshotIntervalSec ?? 1,

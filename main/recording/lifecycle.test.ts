@@ -8,6 +8,7 @@ import * as ipc from '../core/ipc';
 import { sessionDir, sessionsRoot } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
 import { getActiveRecording, recordedSec } from './activeRecording';
+import { onCaptureSourceLost } from './captureRun';
 import { sendCaptureCommand } from './captureWindow';
 import { listChunks } from './chunks';
 import { continueSession } from './continueSession';
@@ -82,6 +83,33 @@ test('a recording counts its time without the pauses, and a second stop changes 
   expect(await record(id)).toEqual(ended);
   await expect(pauseSession(id)).rejects.toThrow('no active recording for this session');
   await expect(pauseSession('../x')).rejects.toThrow('invalid sessionId');
+});
+
+test('a window that was closed during a pause gives way to the full screen', async () => {
+  const [screen] = await platform.screens.sources(['screen']);
+  vi.mocked(platform.screens.sources).mockResolvedValue([
+    screen!,
+    { id: 'window:7:0', name: 'Slides', thumbnail: '' },
+  ]);
+  const { id } = await startSession('x', {
+    withScreenshots: true,
+    screenshotSourceId: 'window:7:0',
+  });
+  await pauseSession(id);
+  vi.mocked(platform.screens.sources).mockResolvedValue([screen!]);
+  await resumeSession(id);
+  const started = vi.mocked(sendCaptureCommand).mock.lastCall![0];
+  expect(started).toMatchObject({ kind: 'start', sourceName: 'Slides' });
+  // As the capture window reports when it can't open the source.
+  await onCaptureSourceLost(id, 'Slides');
+  expect(vi.mocked(sendCaptureCommand).mock.lastCall![0]).toMatchObject({
+    kind: 'setSource',
+    sourceId: 'screen:1:0',
+  });
+  expect(emit).toHaveBeenLastCalledWith(
+    'recording:captureFallbackPending',
+    expect.objectContaining({ reason: 'Slides closed — capturing full screen instead' }),
+  );
 });
 
 test('a recording pauses and goes on even when that cannot be written down', async () => {

@@ -207,6 +207,7 @@ async function newRecording(options: StartOptions): Promise<ActiveRecording> {
     video: Boolean(options.withVideo),
     camera: Boolean(options.withCamera),
     sourceId: options.screenshotSourceId || null,
+    lastSource: null,
     cameraDeviceId: options.cameraDeviceId || null,
     maxWidth: options.screenshotMaxWidth ?? null,
     intervalSec: Math.min(60, Math.max(0.2, intervalSec)),

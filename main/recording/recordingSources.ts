@@ -31,7 +31,12 @@ export async function startSources(
 }
 
 async function readySource(recording: ActiveRecording): Promise<ResolvedSource> {
-  const [source] = await Promise.all([resolveSource(recording), ensureCaptureWindow()]);
+  const resolved = resolveSource(recording).catch((error) => {
+    // Closed during a pause: the capture window reports it lost, as it would have without the pause.
+    if (recording.lastSource) return recording.lastSource;
+    throw error;
+  });
+  const [source] = await Promise.all([resolved, ensureCaptureWindow()]);
   return source;
 }
 
