@@ -4,6 +4,7 @@ import { invoke } from '../bridge';
 import i18n from '../i18n';
 import { withActiveJob } from './activeJobsBus';
 import { looksDefaultTitle } from './defaultTitle';
+import { messageOf } from './messageOf';
 import { EMPTY_TRANSCRIPT_MARKER, pipelineBus } from './pipelineBus';
 import { sessionsBus } from './sessionsBus';
 import type { AfterStopSteps } from './useRecordingControl';
@@ -212,10 +213,6 @@ async function suggestTitle({ sessionId, nextPhase, job }: Run): Promise<void> {
 /** The user stopped the transcription: that is no failure. */
 function isCancelled(error: unknown): boolean {
   return /\bcancelled$/.test(messageOf(error));
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 function warnOf(what: string): (error: unknown) => void {

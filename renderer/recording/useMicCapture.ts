@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { messageOf } from './messageOf';
 import { type ChunkBuffer, chunkBuffer } from './micChunks';
 import { type Microphone, openMicrophone } from './microphone';
 
@@ -261,8 +262,4 @@ function loudest(samples: Float32Array): number {
   let peak = 0;
   for (const sample of samples) peak = Math.max(peak, Math.abs(sample));
   return peak;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -6,6 +6,7 @@ import type { LanguageCode } from '../../shared/settings';
 import { invoke, subscribe } from '../bridge';
 import { readActiveSpace } from '../shell/space';
 import { afterStopKicked, runAfterStopOnce } from './afterStop';
+import { messageOf } from './messageOf';
 import { useAutoStop, useKept, useLatest, useOwnClock } from './recordingHooks';
 import { readRunningRecording } from './runningRecording';
 import { sessionsBus } from './sessionsBus';
@@ -325,10 +326,6 @@ function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space
 async function recordsMicrophone(sessionId: string): Promise<boolean> {
   const { session } = await invoke('sessions:get', { sessionId });
   return session.sources.includes('mic') || session.sources.includes('imported');
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 function ignore(): void {}

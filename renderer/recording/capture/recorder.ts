@@ -1,4 +1,5 @@
 import { invoke } from '../../bridge';
+import { messageOf } from '../messageOf';
 import { recordedMs } from './pictures';
 import { pixelsOf } from './pixels';
 import { log, sendEvent } from './reports';
@@ -27,8 +28,7 @@ export function startRecorder(run: CaptureRun): void {
     const keyFrames = { videoKeyFrameIntervalDuration: KEY_FRAME_EVERY_MS };
     recorder = new MediaRecorder(stream, { mimeType, ...keyFrames });
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    sendEvent({ kind: 'error', sessionId, message: `media recorder failed: ${reason}` });
+    sendEvent({ kind: 'error', sessionId, message: `media recorder failed: ${messageOf(error)}` });
     return;
   }
   run.recorder = recorder;

@@ -1,5 +1,6 @@
 import { openCameraStream } from '../../../platform/page/camera';
 import { openCaptureStream } from '../../../platform/page/captureStream';
+import { messageOf } from '../messageOf';
 import { readFrames } from './frameReader';
 import { takePicture } from './pictures';
 import { log, sendEvent } from './reports';
@@ -18,8 +19,7 @@ export async function openStream(run: CaptureRun, isCurrent: () => boolean): Pro
     stream = await acquireStream(run.source, run.maxWidth);
   } catch (error) {
     if (!isCurrent()) return;
-    const reason = error instanceof Error ? error.message : String(error);
-    sendEvent({ kind: 'error', sessionId, message: `capture stream failed: ${reason}` });
+    sendEvent({ kind: 'error', sessionId, message: `capture stream failed: ${messageOf(error)}` });
     sendEvent({ kind: 'sourceLost', sessionId, sourceName: name });
     return;
   }
