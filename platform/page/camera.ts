@@ -13,10 +13,10 @@ interface Picture extends VideoFrameBufferInit {
 type Message = { loan: string; turn: number } & ({ request: Request } | { answer: Answer });
 
 interface Loan {
-  camera: MediaStream;
-  pictures: ReadableStreamDefaultReader<VideoFrame>;
+  /** Null while it is being opened. */
+  camera: { track: MediaStreamTrack; pictures: ReadableStreamDefaultReader<VideoFrame> } | null;
   /** Gives the camera back when nobody asks any more. */
-  timer: ReturnType<typeof setTimeout>;
+  timer?: ReturnType<typeof setTimeout>;
 }
 
 const CHANNEL = 'orbelo-camera';
@@ -55,23 +55,25 @@ export async function openCameraStream(camera: MediaTrackConstraints): Promise<M
   async function handOver(): Promise<void> {
     const askNext = () => ask({ next: lender }, PATIENCE_MS).catch(() => null);
     let next = askNext();
-    while (track.readyState === 'live') {
+    for (;;) {
       const answer = await next;
+      if (track.readyState !== 'live') return;
       if (answer && 'picture' in answer) {
         next = askNext(); // crosses while this one is read
-        await show(answer.picture);
+        await show(answer.picture).catch(() => {}); // went away with the window that took it
         continue;
       }
       if (answer && 'fault' in answer) console.warn(`[camera] ${answer.fault}`);
       // Without an answer the window that lends has probably loaded again.
       const found = answer ? null : await open().catch(() => null);
-      if (found) {
-        lender = found;
-        next = askNext();
-      } else if (track.readyState === 'live') {
+      if (track.readyState !== 'live') return;
+      if (!found) {
         track.stop();
         track.dispatchEvent(new Event('ended')); // stop() alone tells nobody
+        return;
       }
+      lender = found;
+      next = askNext();
     }
   }
 
@@ -82,7 +84,11 @@ export async function openCameraStream(camera: MediaTrackConstraints): Promise<M
   }
 
   async function open(): Promise<string> {
-    const answer = await ask({ open: camera }, OPENING_MS);
+    const request = { open: camera };
+    const asked = ask(request, OPENING_MS);
+    // Again and again, for a window that is only just loading.
+    const repeat = setInterval(() => send(request), PATIENCE_MS);
+    const answer = await asked.finally(() => clearInterval(repeat));
     if ('lender' in answer) return answer.lender;
     throw new Error('fault' in answer ? answer.fault : 'the camera has gone');
   }
@@ -96,12 +102,16 @@ export async function openCameraStream(camera: MediaTrackConstraints): Promise<M
         clearTimeout(timer);
         resolve(data.answer);
       };
-      channel.postMessage({ loan, turn, request } satisfies Message);
+      send(request);
     });
   }
 
+  function send(request: Request): void {
+    channel.postMessage({ loan, turn, request } satisfies Message);
+  }
+
   function leave(): void {
-    channel.postMessage({ loan, turn, request: { close: true } } satisfies Message);
+    send({ close: true });
     channel.close();
   }
 }
@@ -115,7 +125,10 @@ export function lendCameras(): void {
   channel.onmessage = async ({ data }: MessageEvent<Message>) => {
     if (!('request' in data)) return;
     const { loan, turn, request } = data;
-    const answer = await serve(loan, request).catch((error) => ({ fault: String(error.message) }));
+    // Some failures have no more than a name, such as that of a camera that isn't there.
+    const answer = await serve(loan, request).catch(({ message, name }) => ({
+      fault: String(message || name),
+    }));
     if (answer) channel.postMessage({ loan, turn, answer } satisfies Message);
   };
 
@@ -125,28 +138,38 @@ export function lendCameras(): void {
       giveBack(loan);
       return null;
     }
-    if ('open' in request) return open(loan, request.open);
     const lent = loans.get(loan);
-    if (!lent) return null;
+    if ('open' in request) {
+      if (!lent) return open(loan, request.open);
+      return lent.camera && { lender }; // the answer came too late, or is still to come
+    }
+    if (!lent?.camera) return null;
     stayOpen(loan, lent);
-    const { value: frame } = await lent.pictures.read();
+    const { value: frame } = await lent.camera.pictures.read();
     return frame ? { picture: await copy(frame) } : { ended: true };
   }
 
   async function open(loan: string, constraints: MediaTrackConstraints): Promise<Answer | null> {
-    let camera: MediaStream;
+    const lent: Loan = { camera: null };
+    loans.set(loan, lent);
+    let stream: MediaStream;
     try {
-      camera = await navigator.mediaDevices.getUserMedia({ video: constraints });
+      stream = await navigator.mediaDevices.getUserMedia({ video: constraints });
     } catch (error) {
+      if (loans.get(loan) === lent) loans.delete(loan);
       // This window is a hidden one itself: another one answers.
       if (error instanceof DOMException && error.name === 'NotSupportedError') return null;
       throw error;
     }
-    giveBack(loan); // asked for again because an answer came too late
-    const track = camera.getVideoTracks()[0]!;
-    const pictures = new MediaStreamTrackProcessor({ track }).readable.getReader();
-    const lent: Loan = { camera, pictures, timer: setTimeout(() => {}) };
-    loans.set(loan, lent);
+    const track = stream.getVideoTracks()[0]!;
+    if (loans.get(loan) !== lent) {
+      track.stop(); // nobody waits for it any more
+      return null;
+    }
+    lent.camera = {
+      track,
+      pictures: new MediaStreamTrackProcessor({ track }).readable.getReader(),
+    };
     stayOpen(loan, lent);
     return { lender };
   }
@@ -158,10 +181,9 @@ export function lendCameras(): void {
 
   function giveBack(loan: string): void {
     const lent = loans.get(loan);
-    if (!lent) return;
     loans.delete(loan);
-    clearTimeout(lent.timer);
-    for (const track of lent.camera.getTracks()) track.stop();
+    clearTimeout(lent?.timer);
+    lent?.camera?.track.stop();
   }
 }
 
@@ -169,17 +191,13 @@ async function copy(frame: VideoFrame): Promise<Picture> {
   // A picture that lies on the graphics card has no format until it is changed into one.
   const change = frame.format ? {} : ({ format: 'RGBX' } as const);
   const format = frame.format ?? 'RGBX';
-  const bytes = new ArrayBuffer(frame.allocationSize(change));
-  const layout = await frame.copyTo(bytes, change);
-  const { width, height } = frame.visibleRect!;
+  const { width: codedWidth, height: codedHeight } = frame.visibleRect!;
   const { timestamp } = frame;
-  frame.close();
-  return {
-    bytes: new Blob([bytes]),
-    format,
-    layout,
-    codedWidth: width,
-    codedHeight: height,
-    timestamp,
-  };
+  const bytes = new ArrayBuffer(frame.allocationSize(change));
+  try {
+    const layout = await frame.copyTo(bytes, change);
+    return { bytes: new Blob([bytes]), format, layout, codedWidth, codedHeight, timestamp };
+  } finally {
+    frame.close(); // a camera has only a few to fill
+  }
 }
