@@ -1,4 +1,6 @@
 import { invoke } from '../../bridge';
+import type { PictureRequest } from './pictureWorker';
+import PictureWorker from './pictureWorker?worker&inline';
 import { type Pixels, pixelsOf } from './pixels';
 import type { CaptureRun } from './types';
 
@@ -26,30 +28,29 @@ export function recordedMs(run: CaptureRun): number {
 async function sendPicture(run: CaptureRun, index: number, pixels: Pixels): Promise<void> {
   const { sessionId, jpegQuality } = run.settings;
   try {
-    const canvas = scaledDown(pixels, run.maxWidth);
     const quality = Math.min(1, Math.max(0.01, jpegQuality / 100));
-    const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality });
-    await invoke('capture:frame', { sessionId, index, jpeg: await picture.arrayBuffer() });
+    const jpeg = await encode(pixels, run.maxWidth, quality);
+    await invoke('capture:frame', { sessionId, index, jpeg });
   } catch {
     // The picture is missing; the next one comes by itself.
   }
 }
 
-const whole = new OffscreenCanvas(1, 1);
-const small = new OffscreenCanvas(1, 1);
+let worker: Worker | null = null;
 
-/** Pictures are made smaller, never larger. */
-function scaledDown({ data, width, height }: Pixels, maxWidth: number): OffscreenCanvas {
-  contextOf(whole, width, height).putImageData(new ImageData(data, width, height), 0, 0);
-  if (width <= maxWidth) return whole;
-  const smallHeight = Math.max(1, Math.round((height * maxWidth) / width));
-  contextOf(small, maxWidth, smallHeight).drawImage(whole, 0, 0, maxWidth, smallHeight);
-  return small;
-}
-
-function contextOf(canvas: OffscreenCanvas, width: number, height: number) {
-  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
-  const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
-  context.imageSmoothingQuality = 'high';
-  return context;
+/**
+ * On a thread of its own: a hidden page lets every picture wait for a second before it is encoded, and
+ * the last one before a stop would come too late.
+ */
+function encode(pixels: Pixels, maxWidth: number, quality: number): Promise<ArrayBuffer> {
+  worker ??= new PictureWorker();
+  const { port1, port2: reply } = new MessageChannel();
+  const request: PictureRequest = { pixels, maxWidth, quality, reply };
+  worker.postMessage(request, [reply, pixels.data.buffer]);
+  return new Promise((resolve) => {
+    port1.onmessage = ({ data }) => {
+      port1.close();
+      resolve(data);
+    };
+  });
 }
