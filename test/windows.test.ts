@@ -207,6 +207,20 @@ test('a question nobody can answer is declined, and a crashed page comes back', 
   expect(await inPage(main, 'typeof orbelo.invoke')).toBe('function');
 });
 
+test('a window whose page keeps crashing is closed in the end', async () => {
+  const window = await openWindow({ hud: '1' });
+  const closed = new Promise<void>((resolve) => window.on('closed', resolve));
+  let loads = 0;
+  const crash = async () => (await pageOf(window)).send('Page.crash').catch(() => {});
+  window.on('ready-to-show', () => {
+    loads++;
+    void crash();
+  });
+  void crash();
+  await closed;
+  expect(loads).toBe(2);
+});
+
 describe('foreign pages', () => {
   let server: Server;
   let foreign: string;

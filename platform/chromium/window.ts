@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { AppWindow, Bounds, WindowEvents, WindowOptions } from '../index';
 import { PAGE_ORIGIN } from '../pageNames';
 import type { Browser, Target } from './browser';
+import { crashCounter, wantsAnotherTry } from './crashes';
 import { leaveFirstAddress } from './firstAddress';
 import { joinPage, noteOrigins, type Page } from './page';
 import { answerPage, hearPage } from './requests';
@@ -41,12 +42,15 @@ export class ChromiumWindow implements AppWindow {
   readonly page: Promise<Page>;
   isFocused = false;
 
+  private readonly url: string;
   private readonly opened: Promise<Opened>;
   /** Hidden windows have no place on the screen. */
   private readonly windowId: Promise<number | null>;
   /** A window that takes no focus gives it back to the one that had it. */
   private readonly activeBefore: Promise<number | null>;
   private readonly listeners = new Map<string, Set<Listener>>();
+  /** Its page keeps crashing, and the user is asked what to do. */
+  private isGivenUp = false;
   private isHidden = false;
   private hasEnded = false;
   private zoomFactor = 1;
@@ -57,6 +61,7 @@ export class ChromiumWindow implements AppWindow {
     openTarget: (window: ChromiumWindow) => Promise<{ host: Host; target: Target }>,
   ) {
     this.query = options.query;
+    this.url = `${PAGE_ORIGIN}/${queryText(options.query)}`;
     this.activeBefore = options.focusable === false ? activeXWindow() : Promise.resolve(null);
     this.opened = this.activeBefore.then(() => openTarget(this));
     this.windowId = this.opened.then(async ({ host, target }) => {
@@ -89,7 +94,12 @@ export class ChromiumWindow implements AppWindow {
       if (x === undefined && !host.headless) this.fitIntoScreen(session).catch(ignore);
       if (needsHints(this.options) && !host.headless) await this.applyHints();
     }
+    const keepsCrashing = crashCounter();
     session.on('Inspector.targetCrashed', () => {
+      if (keepsCrashing()) {
+        void this.giveUpPage();
+        return;
+      }
       console.error(`[window ${this.id}] its page has crashed and is loaded again`);
       this.reload();
     });
@@ -100,11 +110,11 @@ export class ChromiumWindow implements AppWindow {
     const color = colorOf(this.options.backgroundColor);
     if (color) session.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignore);
 
-    const url = `${PAGE_ORIGIN}/${queryText(this.query)}`;
+    const { url } = this;
     let hasLoaded = false;
     session.on('Page.frameNavigated', ({ frame }) => {
       // Blank and made-up documents load without a request that could be refused.
-      if (hasLoaded && !frame.parentId && /^(about|blob|data):/.test(frame.url))
+      if (hasLoaded && !this.isGivenUp && !frame.parentId && /^(about|blob|data):/.test(frame.url))
         session.send('Page.navigate', { url }).catch(ignore);
     });
     session.on('Page.loadEventFired', () => {
@@ -241,6 +251,18 @@ export class ChromiumWindow implements AppWindow {
     this.isFocused = false;
     this.page.then((page) => page.end()).catch(ignore);
     this.emit('closed');
+  }
+
+  /** Only a window with a frame can ask; whoever opened another one hears that it has closed. */
+  private async giveUpPage(): Promise<void> {
+    console.error(`[window ${this.id}] its page keeps crashing and is not loaded again`);
+    const { host, target } = await this.opened;
+    const canAsk = !host.unattended && !this.options.hidden && this.options.frame !== false;
+    this.isGivenUp = true;
+    const isWanted = canAsk && (await wantsAnotherTry(target.session).catch(() => false));
+    this.isGivenUp = false;
+    if (isWanted) target.session.send('Page.navigate', { url: this.url }).catch(ignore);
+    else this.close();
   }
 
   /** On a small screen the lower end of the window would be out of reach. */

@@ -1,11 +1,10 @@
-import { setTimeout as delay } from 'node:timers/promises';
 import type { AppWindow, WindowOptions, Windows } from '../index';
-import { PAGE_ORIGIN, START_PAGE_MESSAGE } from '../pageNames';
+import { PAGE_ORIGIN } from '../pageNames';
 import type { ShownMessage } from '../shownDialogs';
 import { interceptRequests } from './addresses';
+import { askInBlankPage } from './blankPage';
 import { type Browser, openHiddenPage, type Target } from './browser';
 import type { Page } from './page';
-import { bridgeScript } from './paths';
 import { hearPages } from './requests';
 import { ChromiumWindow, type Host, type Size, type WindowState } from './window';
 
@@ -49,17 +48,9 @@ export function askInStartWindow(message: ShownMessage): Promise<unknown> {
   return inTurn(async () => {
     await running;
     if (!startTarget) throw new Error('no window is open');
-    const { session } = await startTarget;
-    const run = async (expression: string) =>
-      (await session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value;
-    await session.send('Page.navigate', { url: MESSAGE_PAGE });
-    while (!(await run('location.protocol === "data:"'))) await delay(20); // it still loads
-    await run(await bridgeScript());
-    return run(`${START_PAGE_MESSAGE}(${JSON.stringify(message)})`);
+    return askInBlankPage((await startTarget).session, message);
   });
 }
-
-const MESSAGE_PAGE = 'data:text/html,<title>Orbelo</title><body style="background:%230a0a0a">';
 
 const openWindows: ChromiumWindow[] = [];
 const windowsByTarget = new Map<string, ChromiumWindow>();
