@@ -22,13 +22,17 @@ export async function claimProfile(
   }
 }
 
-/** Else the browser offers to keep keys that the user types in, remembers texts, and tells its maker of the fields. */
+/**
+ * Else the browser offers to keep keys that the user types in and to translate the page, remembers
+ * texts, and tells its maker of the fields.
+ */
 function writePreferences(folder: string): void {
   const path = join(folder, 'Preferences');
   if (existsSync(path)) return;
   mkdirSync(folder, { recursive: true });
   const preferences = {
     credentials_enable_service: false,
+    translate: { enabled: false },
     autofill: { profile_enabled: false, credit_card_enabled: false },
   };
   writeFileSync(path, JSON.stringify(preferences));
