@@ -9,7 +9,7 @@ import { type ResolvedSource, resolveScreenSource } from './captureSources';
 import { sendCaptureCommand } from './captureWindow';
 import { type Fingerprint, isNearDuplicate, scoreFrame } from './nearDuplicates';
 import { highestScreenshot, screenshotPath, screenshotsDir } from './screenshots';
-import { nextVideoSegment } from './video';
+import { nextVideoSegment, noteVideoStop } from './video';
 
 type Prompt = EventPayload<'recording:captureFallbackPending'>;
 
@@ -79,6 +79,7 @@ export async function stopCapture(): Promise<void> {
   clearPrompt(ended);
   run = null;
   const { sessionId } = ended.recording;
+  noteVideoStop(sessionId, recordedSec(ended.recording));
   await sendCaptureCommand({ kind: 'stop', sessionId });
   await ended.frames;
 }

@@ -151,12 +151,19 @@ async function recordedLength(session: Session): Promise<number> {
   const { id, screenshotIntervalSec = 1 } = session;
   const manifest = await readVideoManifest(id).catch(() => null);
   const segment = manifest?.segments.at(-1);
-  return Math.max(
+  const playsSec = Math.max(
     await trackLength(id, 'mic'),
     await trackLength(id, 'system'),
-    (await highestScreenshot(id)) * screenshotIntervalSec,
     segment ? segment.startSec + (segment.durationSec ?? 0) : 0,
   );
+  const picturesSec = (await highestScreenshot(id)) * screenshotIntervalSec;
+  // Pictures alone don't tell: of those that look the same only the first is kept.
+  return Math.max(playsSec, picturesSec, playsSec > 0 ? 0 : lengthByRecord(session));
+}
+
+function lengthByRecord({ startedAt, endedAt, pauses = [] }: Session): number {
+  if (!endedAt) return 0;
+  return (Date.parse(endedAt) - Date.parse(startedAt)) / 1000 - totalSec(pauses);
 }
 
 async function trackLength(sessionId: string, track: Track): Promise<number> {

@@ -9,7 +9,7 @@ import { sessionDir, sessionsRoot } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
 import { getActiveRecording, recordedSec } from './activeRecording';
 import { onCaptureSourceLost } from './captureRun';
-import { sendCaptureCommand } from './captureWindow';
+import { ensureCaptureWindow, sendCaptureCommand } from './captureWindow';
 import { listChunks } from './chunks';
 import { continueSession } from './continueSession';
 import { endSession, pauseSession, resumeSession, startSession } from './lifecycle';
@@ -207,6 +207,18 @@ test('an ended session goes on where its media stop, days later', async () => {
   await expect(continueSession(id, {})).rejects.toThrow('no screen sources available');
   expect(await record(id)).toEqual(before);
   expect(ended.status).toBe('ready');
+});
+
+test('pictures of something that never changed go on where the recording ended', async () => {
+  vi.mocked(ensureCaptureWindow).mockImplementationOnce(() => pass(3)); // opens slowly
+  const { id } = await startSession('x', { withMic: false, withScreenshots: true });
+  await writeFile(join(sessionDir(id), 'screenshots', '000000.jpg'), 'x');
+  await pass(60);
+  await endSession(id);
+  await pass(100);
+  await continueSession(id, {});
+  expect(recordedSec(getActiveRecording()!)).toBe(60);
+  expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({ startIndex: 60 });
 });
 
 test('what a crash interrupted is repaired once', async () => {

@@ -60,6 +60,7 @@ export function startSession(title: string, options: StartOptions): Promise<Star
       throw error;
     }
     takeUp(recording);
+    void correctStart(recording); // the window's microphone begins with the reply
     patchSettings(choicesToRemember(options, recording)).catch(() => {});
     return startedReply(recording);
   });
@@ -126,9 +127,12 @@ export function resumeSession(sessionId: string): Promise<void> {
  * The sources have stopped or run again already: a failure, as on a full disk, would only leave the
  * window's microphone out of step with them.
  */
-async function writeDown(sessionId: string, change: (session: Session) => Session): Promise<void> {
+async function writeDown(
+  sessionId: string,
+  change: (session: Session) => Session | undefined,
+): Promise<void> {
   await updateSessionRecord(sessionId, change).catch((error) =>
-    console.error(`[recording] could not write down a pause: ${error}`),
+    console.error(`[recording] could not write to the session's record: ${error}`),
   );
 }
 
@@ -174,6 +178,14 @@ function requireActive(sessionId: string): ActiveRecording {
     throw new Error('no active recording for this session');
   }
   return recording;
+}
+
+/** The record was written before the wait for a page or a permission, which isn't recorded time. */
+function correctStart({ sessionId, clockStartMs }: ActiveRecording): Promise<void> {
+  const startedAt = new Date(clockStartMs).toISOString();
+  return writeDown(sessionId, (session) =>
+    session.startedAt === startedAt ? undefined : { ...session, startedAt },
+  );
 }
 
 /** Wall-clock seconds since second 0, pauses included, as the session's record counts its pauses. */

@@ -1,5 +1,6 @@
 import { rename, rm } from 'node:fs/promises';
 import {
+  type EncodedPacket,
   EncodedPacketSink,
   EncodedVideoPacketSource,
   FilePathSource,
@@ -10,15 +11,19 @@ import {
   WebMOutputFormat,
 } from 'mediabunny';
 
+/** A source sends the same picture again at least twice a second; what ends earlier has ended. */
+const PICTURE_STAYS_SEC = 1;
+
 /**
  * A recorder writes WebM without duration and index, so no player can jump in it. This copies its
  * pictures, unchanged, into a file with both, and answers the duration in seconds. The old file
- * stays as it is until the new one is whole; it may end anywhere, as after a crash.
+ * stays as it is until the new one is whole; it may end anywhere, as after a crash. The last picture
+ * is shown until `recordedSec`, when the recorder was stopped.
  */
-export async function makeSeekable(path: string): Promise<number> {
+export async function makeSeekable(path: string, recordedSec = 0): Promise<number> {
   const newPath = `${path}.tmp`;
   try {
-    const durationSec = await copyVideo(path, newPath);
+    const durationSec = await copyVideo(path, newPath, recordedSec);
     await rename(newPath, path);
     return durationSec;
   } catch (error) {
@@ -27,7 +32,7 @@ export async function makeSeekable(path: string): Promise<number> {
   }
 }
 
-async function copyVideo(from: string, to: string): Promise<number> {
+async function copyVideo(from: string, to: string, recordedSec: number): Promise<number> {
   const input = new Input({ source: new FilePathSource(from), formats: [WEBM] });
   try {
     const track = await input.getPrimaryVideoTrack();
@@ -42,10 +47,17 @@ async function copyVideo(from: string, to: string): Promise<number> {
     output.addVideoTrack(video);
     await output.start();
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
-    let endSec = 0;
+    let last: EncodedPacket | null = null;
     for await (const packet of new EncodedPacketSink(track).packets()) {
-      await video.add(packet, { decoderConfig });
-      endSec = Math.max(endSec, packet.timestamp + packet.duration);
+      if (last) await video.add(last, { decoderConfig });
+      last = packet;
+    }
+    let endSec = 0;
+    if (last) {
+      const staysSec = recordedSec - last.timestamp;
+      const duration = Math.max(last.duration, staysSec <= PICTURE_STAYS_SEC ? staysSec : 0);
+      await video.add(last.clone({ duration }), { decoderConfig });
+      endSec = last.timestamp + duration;
     }
     await output.finalize();
     return endSec;

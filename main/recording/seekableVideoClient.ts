@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { platform } from '../../platform';
-import type { SeekableReply } from './seekableVideoProcess';
+import type { SeekableReply, SeekableRequest } from './seekableVideoProcess';
 
 export interface VideoHelper {
   /** One at a time. */
-  makeSeekable(path: string): Promise<number>;
+  makeSeekable(path: string, recordedSec?: number): Promise<number>;
   close(): void;
 }
 
@@ -20,12 +20,12 @@ export function openVideoHelper(): VideoHelper {
     settle(ended);
   });
   return {
-    makeSeekable: (path) =>
+    makeSeekable: (path, recordedSec) =>
       new Promise((resolve, reject) => {
         settle = (reply) =>
           'error' in reply ? reject(new Error(reply.error)) : resolve(reply.durationSec);
         if (ended) settle(ended);
-        else helper.postMessage({ path });
+        else helper.postMessage({ path, recordedSec } satisfies SeekableRequest);
       }),
     close: () => helper.kill(),
   };

@@ -10,6 +10,7 @@ import {
   finishVideo,
   nextVideoSegment,
   noteVideoSegment,
+  noteVideoStop,
   readVideoManifest,
   startVideo,
 } from './video';
@@ -45,6 +46,7 @@ test('the end waits for the last bytes, and every segment gets its duration', as
   const bytes = new Uint8Array(await recorded).buffer;
   note('s1', 0, 0.4);
   appendVideoChunk('s1', 0, bytes.slice(0, 5000));
+  noteVideoStop('s1', 4.1);
   note('s1', 2, 3.5); // the switch to 1 failed
   const finished = finishVideo('s1');
   appendVideoChunk('s1', 0, bytes.slice(5000), true);
@@ -60,11 +62,11 @@ test('the end waits for the last bytes, and every segment gets its duration', as
         startSec: 0.4,
         sourceName: 'Slides',
         sourceId: 'window:7:0',
-        durationSec: expect.closeTo(3, 0),
+        durationSec: expect.closeTo(3.7),
       },
     ],
   });
-  expect(await durationInFile(videoFile('s1', 'seg-000.webm'))).toBeCloseTo(3, 0);
+  expect(await durationInFile(videoFile('s1', 'seg-000.webm'))).toBeCloseTo(3.7);
   expect(appendVideoChunk('s1', 0, bytes)).toEqual({ ok: false });
   await startVideo('s1');
   expect(await nextVideoSegment('s1')).toBe(1);

@@ -16,6 +16,8 @@ interface VideoRecording {
   highestSegment: number;
   /** Announced segments whose recorder hasn't sent its last chunk yet. */
   open: Set<number>;
+  /** When a segment's recorder was told to stop, in recorded time. */
+  stoppedSec: Map<VideoSegment['file'], number>;
   onClosed: () => void;
 }
 
@@ -35,6 +37,7 @@ export async function startVideo(sessionId: string): Promise<void> {
     writes: Promise.resolve(),
     highestSegment: -1,
     open: new Set(),
+    stoppedSec: new Map(),
     onClosed: () => {},
   };
 }
@@ -92,6 +95,13 @@ export function noteVideoSegment(
   queueWrite(current, () => writeManifest(sessionId, manifest));
 }
 
+/** Its last picture was still there to see, though the recorder waits in vain for the next. */
+export function noteVideoStop(sessionId: string, recordedSec: number): void {
+  const current = recordingOf(sessionId);
+  const segment = current?.manifest.segments.at(-1);
+  if (segment) current?.stoppedSec.set(segment.file, recordedSec);
+}
+
 /** Waits for the last bytes, then makes every segment one that a player can jump in. */
 export async function finishVideo(sessionId: string): Promise<void> {
   const current = recordingOf(sessionId);
@@ -99,7 +109,7 @@ export async function finishVideo(sessionId: string): Promise<void> {
   await allClosed(current);
   await current.writes;
   recording = null;
-  await completeOnce(sessionId, current.manifest);
+  await completeOnce(sessionId, current.manifest, current.stoppedSec);
 }
 
 /** Null when there is no usable one. Segments that a crash left unfinished are completed first. */
@@ -111,15 +121,25 @@ export async function readVideoManifest(sessionId: string): Promise<VideoManifes
 
 const completing = new Map<string, Promise<VideoManifest>>();
 
-function completeOnce(sessionId: string, manifest: VideoManifest): Promise<VideoManifest> {
+function completeOnce(
+  sessionId: string,
+  manifest: VideoManifest,
+  stoppedSec?: VideoRecording['stoppedSec'],
+): Promise<VideoManifest> {
   const running = completing.get(sessionId);
   if (running) return running;
-  const completion = complete(sessionId, manifest).finally(() => completing.delete(sessionId));
+  const completion = complete(sessionId, manifest, stoppedSec).finally(() =>
+    completing.delete(sessionId),
+  );
   completing.set(sessionId, completion);
   return completion;
 }
 
-async function complete(sessionId: string, manifest: VideoManifest): Promise<VideoManifest> {
+async function complete(
+  sessionId: string,
+  manifest: VideoManifest,
+  stoppedSec: VideoRecording['stoppedSec'] = new Map(),
+): Promise<VideoManifest> {
   const segments: VideoSegment[] = [];
   let helper: VideoHelper | null = null;
   for (const segment of manifest.segments) {
@@ -128,7 +148,8 @@ async function complete(sessionId: string, manifest: VideoManifest): Promise<Vid
     // Without a file, or with an empty one, the recorder never came to write.
     else if ((await sizeOf(path)) > 0) {
       helper ??= openVideoHelper();
-      const durationSec = await helper.makeSeekable(path).catch((error) => {
+      const recordedSec = (stoppedSec.get(segment.file) ?? 0) - segment.startSec;
+      const durationSec = await helper.makeSeekable(path, recordedSec).catch((error) => {
         console.error(`[video] ${sessionId}/${segment.file} could not be completed: ${error}`);
         return undefined;
       });
