@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -122,6 +122,7 @@ describe('media', () => {
     await mkdir(join(sessionsRoot(), SESSION, 'mic'), { recursive: true });
     await writeFile(join(sessionsRoot(), SESSION, 'mic/000000.wav'), wavOf(20_000_000));
     await writeFile(join(sessionsRoot(), SESSION, 'red.png'), RED_PIXEL);
+    await writeFile(join(sessionsRoot(), SESSION, 'empty.txt'), '');
   });
 
   test('a sound of 20 MB plays, seeks at once and comes in pieces', async () => {
@@ -145,6 +146,34 @@ describe('media', () => {
         }`,
       ),
     ).toEqual({ duration: 625, position: 600, piece: 1 << 20 });
+  });
+
+  test('a file that is fetched whole crosses in pieces, so that requests get past it', async () => {
+    const { digest, ...fetched } = await inPage<Record<string, unknown>>(
+      main,
+      `{
+        const response = await fetch(${url('mic/000000.wav')});
+        const pieces = await Array.fromAsync(response.body);
+        const digest = await crypto.subtle.digest('SHA-256', await new Blob(pieces).arrayBuffer());
+        return {
+          status: response.status,
+          length: response.headers.get('content-length'),
+          largest: Math.max(...pieces.map((piece) => piece.length)),
+          digest: new Uint8Array(digest).toHex(),
+          empty: (await (await fetch(${url('empty.txt')})).text()).length,
+          missing: (await fetch(${url('none.txt')}, { mode: 'no-cors' })).type,
+        };
+      }`,
+    );
+    expect(fetched).toEqual({
+      status: 200,
+      length: '20000044',
+      largest: 1 << 20,
+      empty: 0,
+      missing: 'opaque',
+    });
+    const written = await readFile(join(sessionsRoot(), SESSION, 'mic/000000.wav'));
+    expect(digest).toBe(createHash('sha256').update(written).digest('hex'));
   });
 
   test('a picture drawn on a canvas can be exported', async () => {

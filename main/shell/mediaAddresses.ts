@@ -42,6 +42,7 @@ export async function serveFile(
     'Content-Type': contentTypeFor(path),
     'Accept-Ranges': 'bytes',
     'Access-Control-Allow-Origin': '*',
+    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Range',
     'Cache-Control': 'no-cache',
   };
   if (headers.range === undefined) {

@@ -2,6 +2,7 @@ import { START_PAGE_MESSAGE } from '../pageNames';
 import { withholdBrowserHabits } from './browserHabits';
 import { withholdBrowserKeys } from './browserKeys';
 import { lendCameras } from './camera';
+import { fetchFilesInPieces } from './largeFiles';
 import { keepLinksOutside } from './links';
 import { connectToMain } from './main';
 import { showMenuBar } from './menuBar';
@@ -26,6 +27,7 @@ export function startPageLayer(): boolean {
   withholdBrowserKeys();
   withholdBrowserHabits();
   serveMain();
+  fetchFilesInPieces();
   lendCameras();
   return true;
 }
