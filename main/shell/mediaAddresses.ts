@@ -30,6 +30,9 @@ async function serveSessionFile(request: AddressRequest): Promise<AddressRespons
   return serveFile(path, request);
 }
 
+/** A player's next piece in one go: by the usual 64 KB it takes four times as long. */
+const READ_BYTES = 1 << 20;
+
 /** The whole file, or the one stretch of bytes that was asked for. */
 export async function serveFile(
   path: string,
@@ -49,7 +52,7 @@ export async function serveFile(
     return {
       status: 200,
       headers: { ...common, 'Content-Length': String(total) },
-      body: createReadStream(path),
+      body: createReadStream(path, { highWaterMark: READ_BYTES }),
     };
   }
 
@@ -65,7 +68,7 @@ export async function serveFile(
       'Content-Range': `bytes ${start}-${end}/${total}`,
       'Content-Length': String(end - start + 1),
     },
-    body: createReadStream(path, { start, end }),
+    body: createReadStream(path, { start, end, highWaterMark: READ_BYTES }),
   };
 }
 
