@@ -236,18 +236,24 @@ test('a question nobody can answer is declined, and a crashed page comes back', 
   expect(await inPage(main, 'typeof orbelo.invoke')).toBe('function');
 });
 
-test('a window whose page keeps crashing is closed in the end', async () => {
+test('a page that keeps crashing is not loaded again at once', async () => {
   const window = await openWindow({ hud: '1' });
-  const closed = new Promise<void>((resolve) => window.on('closed', resolve));
-  let loads = 0;
+  const said = vi.spyOn(console, 'error');
   const crash = async () => (await pageOf(window)).send('Page.crash').catch(() => {});
+  let loads = 0;
   window.on('ready-to-show', () => {
     loads++;
     void crash();
   });
   void crash();
-  await closed;
+  await vi.waitFor(
+    () => expect(said).toHaveBeenCalledWith(expect.stringContaining('keeps crashing')),
+    20_000,
+  );
   expect(loads).toBe(2);
+  const closed = new Promise<void>((resolve) => window.on('closed', resolve));
+  window.close();
+  await closed;
 });
 
 describe('foreign pages', () => {

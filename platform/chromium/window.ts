@@ -253,13 +253,17 @@ export class ChromiumWindow implements AppWindow {
     this.emit('closed');
   }
 
-  /** Only a window with a frame can ask; whoever opened another one hears that it has closed. */
+  /** Where nobody can be asked it gets another chance later: a recording may need this window. */
   private async giveUpPage(): Promise<void> {
-    console.error(`[window ${this.id}] its page keeps crashing and is not loaded again`);
     const { host, target } = await this.opened;
-    const canAsk = !host.unattended && !this.options.hidden && this.options.frame !== false;
+    if (host.unattended || this.options.hidden || this.options.frame === false) {
+      console.error(`[window ${this.id}] its page keeps crashing and is loaded again in a minute`);
+      setTimeout(() => this.reload(), 60_000).unref();
+      return;
+    }
+    console.error(`[window ${this.id}] its page keeps crashing and is not loaded again`);
     this.isGivenUp = true;
-    const isWanted = canAsk && (await wantsAnotherTry(target.session).catch(() => false));
+    const isWanted = await wantsAnotherTry(target.session).catch(() => false);
     this.isGivenUp = false;
     if (isWanted) target.session.send('Page.navigate', { url: this.url }).catch(ignore);
     else this.close();
