@@ -1,3 +1,4 @@
+import { CAPTURE_HOST } from '../captureAddress';
 import { PAGE_ORIGIN } from '../pageNames';
 
 /**
@@ -21,11 +22,12 @@ export function fetchFilesInPieces(): void {
   };
 }
 
+const NO_FILES = [new URL(PAGE_ORIGIN).host, `${CAPTURE_HOST}.invalid`];
+
 function isWholeFile({ method, url, headers }: Request): boolean {
-  const { host, origin } = new URL(url);
-  return (
-    method === 'GET' && host.endsWith('.invalid') && origin !== PAGE_ORIGIN && !headers.has('range')
-  );
+  const { host } = new URL(url);
+  const isMedia = host.endsWith('.invalid') && !NO_FILES.includes(host);
+  return isMedia && method === 'GET' && !headers.has('range');
 }
 
 /** Null when the answer isn't a piece. */
