@@ -1,3 +1,5 @@
+import { openFrameTrack } from './frameTrack';
+
 // The browser gives a hidden window no camera. So a visible one opens it instead and hands over each
 // picture when it is asked for the next: nothing piles up while one of the two is busy.
 
@@ -26,14 +28,6 @@ const UNASKED_MS = 10_000;
 /** A device may take seconds to start. */
 const OPENING_MS = 15_000;
 
-declare const MediaStreamTrackProcessor: new (options: {
-  track: MediaStreamTrack;
-}) => { readable: ReadableStream<VideoFrame> };
-
-declare const MediaStreamTrackGenerator: new (options: {
-  kind: 'video';
-}) => MediaStreamTrack & { writable: WritableStream<VideoFrame> };
-
 /** Opens a camera from a hidden window. Its track ends, with the usual event, when the camera goes away. */
 export async function openCameraStream(camera: MediaTrackConstraints): Promise<MediaStream> {
   const loan = crypto.randomUUID();
@@ -46,8 +40,7 @@ export async function openCameraStream(camera: MediaTrackConstraints): Promise<M
     leave();
     throw error;
   }
-  const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const writer = track.writable.getWriter();
+  const { track, send: showFrame, end } = openFrameTrack();
   // Once the caller listens: a recorder counts its time from the first picture that it gets.
   setTimeout(() => void handOver().finally(leave));
   return new MediaStream([track]);
@@ -68,8 +61,7 @@ export async function openCameraStream(camera: MediaTrackConstraints): Promise<M
       const found = answer ? null : await open().catch(() => null);
       if (track.readyState !== 'live') return;
       if (!found) {
-        track.stop();
-        track.dispatchEvent(new Event('ended')); // stop() alone tells nobody
+        end();
         return;
       }
       lender = found;
@@ -79,8 +71,7 @@ export async function openCameraStream(camera: MediaTrackConstraints): Promise<M
 
   async function show({ bytes, ...layout }: Picture): Promise<void> {
     const timestamp = performance.now() * 1000;
-    const frame = new VideoFrame(await bytes.arrayBuffer(), { ...layout, timestamp });
-    writer.write(frame).catch(() => frame.close()); // stopped meanwhile
+    showFrame(new VideoFrame(await bytes.arrayBuffer(), { ...layout, timestamp }));
   }
 
   async function open(): Promise<string> {

@@ -1,4 +1,5 @@
 import { CAPTURE_HOST, PICTURE_HEADER_BYTES } from '../captureAddress';
+import { openFrameTrack } from './frameTrack';
 
 export interface CaptureLimits {
   maxWidth: number;
@@ -35,7 +36,8 @@ export async function openCaptureStream(
     if (performance.now() - openedAt > FIRST_PICTURE_MS)
       throw new Error(`"${sourceId}" shows nothing: it may be minimised`);
   }
-  const { track, sendFrame } = trackOf(canvas);
+  const { track, send, end } = openFrameTrack();
+  const sendFrame = () => send(new VideoFrame(canvas, { timestamp: performance.now() * 1000 }));
   // Once the caller listens: a recorder counts its time from the first picture that it gets.
   setTimeout(sendFrame);
   void keepPainting();
@@ -46,8 +48,7 @@ export async function openCaptureStream(
     while (track.readyState === 'live') {
       const picture = await next;
       if (picture === 'gone') {
-        track.stop();
-        track.dispatchEvent(new Event('ended')); // stop() alone tells nobody
+        end();
         return;
       }
       next = fetchPicture(address); // is taken while this one is painted
@@ -100,33 +101,4 @@ async function paint(
   const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
   context.drawImage(part, ...(place as [number, number, number, number]));
   part.close();
-}
-
-interface TrackGenerator extends MediaStreamTrack {
-  writable: WritableStream<VideoFrame>;
-}
-
-/**
- * A canvas has a stream of its own, but that costs several times the processor time; it stands in
- * where the browser has no track generator.
- */
-function trackOf(canvas: HTMLCanvasElement): { track: MediaStreamTrack; sendFrame: () => void } {
-  const { MediaStreamTrackGenerator } = globalThis as unknown as {
-    MediaStreamTrackGenerator?: new (options: { kind: 'video' }) => TrackGenerator;
-  };
-  if (!MediaStreamTrackGenerator) {
-    const track = canvas.captureStream().getVideoTracks()[0]!;
-    // Only what is drawn is sent, even when it changes nothing.
-    const sendFrame = () => canvas.getContext('2d')!.drawImage(canvas, 0, 0, 1, 1, 0, 0, 1, 1);
-    return { track, sendFrame };
-  }
-  const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const writer = track.writable.getWriter();
-  return {
-    track,
-    sendFrame() {
-      const frame = new VideoFrame(canvas, { timestamp: performance.now() * 1000 });
-      writer.write(frame).catch(() => frame.close()); // stopped meanwhile
-    },
-  };
 }

@@ -45,11 +45,6 @@ export async function openMicrophone(
   }
 }
 
-declare const MediaStreamTrackProcessor: new (options: {
-  track: MediaStreamTrack;
-  maxBufferSize: number;
-}) => { readable: ReadableStream<AudioData> };
-
 /** Blocks of 10 ms that wait while the page is busy: a minute's worth. */
 const MOST_WAITING = 6000;
 

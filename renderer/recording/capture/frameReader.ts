@@ -1,14 +1,10 @@
-declare const MediaStreamTrackProcessor: new (options: {
-  track: MediaStreamTrack;
-}) => { readable: ReadableStream<VideoFrame> };
-
 /**
  * Shows every frame of a video track to `onFrame`, until the returned function is called. A frame must
  * not be kept: its source would have to copy the whole picture before it can draw the next. (A video
  * element does keep them, which costs more processor time than the encoder needs.)
  */
 export function readFrames(
-  track: MediaStreamTrack,
+  track: MediaStreamVideoTrack,
   onFrame: (frame: VideoFrame) => Promise<void>,
 ): () => void {
   const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();

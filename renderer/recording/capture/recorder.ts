@@ -1,5 +1,6 @@
+import { openFrameTrack } from '../../../platform/page/frameTrack';
+import { messageOf } from '../../../shared/messageOf';
 import { invoke } from '../../bridge';
-import { messageOf } from '../messageOf';
 import { recordedMs } from './pictures';
 import { pixelsOf } from './pixels';
 import { log, sendEvent } from './reports';
@@ -127,21 +128,13 @@ function chunkSender(sessionId: string, seg: number): (data: Blob, last?: boolea
   };
 }
 
-declare const MediaStreamTrackGenerator: new (options: {
-  kind: 'video';
-}) => MediaStreamTrack & {
-  writable: WritableStream<VideoFrame>;
-};
-
 /** A stream of the cropped part only. */
 function cropStream(run: CaptureRun, crop: NonNullable<CaptureRun['crop']>): MediaStream {
-  const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const writer = track.writable.getWriter();
+  const { track, send } = openFrameTrack();
   run.cropFrame = async (frame) => {
     const { data, width, height } = await pixelsOf(frame, crop);
     const size = { codedWidth: width, codedHeight: height };
-    const part = new VideoFrame(data, { format: 'RGBX', timestamp: frame.timestamp, ...size });
-    writer.write(part).catch(() => part.close());
+    send(new VideoFrame(data, { format: 'RGBX', timestamp: frame.timestamp, ...size }));
   };
   return new MediaStream([track]);
 }

@@ -1,6 +1,6 @@
 import { openCameraStream } from '../../../platform/page/camera';
 import { openCaptureStream } from '../../../platform/page/captureStream';
-import { messageOf } from '../messageOf';
+import { messageOf } from '../../../shared/messageOf';
 import { readFrames } from './frameReader';
 import { takePicture } from './pictures';
 import { log, sendEvent } from './reports';
