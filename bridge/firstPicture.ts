@@ -1,3 +1,4 @@
+import { element } from '../platform/page/element';
 import { windowRole } from '../renderer/recording/windowRole';
 import {
   applyThemeToDocument,
@@ -25,9 +26,7 @@ export function showFirstPicture(): void {
 }
 
 function showLoading(text: string): void {
-  const boot = document.createElement('div');
-  boot.className = 'boot';
-  boot.append(document.createElement('p'));
-  boot.firstElementChild!.textContent = text;
-  document.getElementById('root')?.append(boot);
+  document
+    .getElementById('root')
+    ?.append(element('div', { class: 'boot' }, element('p', {}, text)));
 }

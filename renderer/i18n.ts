@@ -38,11 +38,9 @@ function locale(): string {
 }
 
 function followLanguage(): void {
-  const nameLanguage = () => {
-    document.documentElement.lang = i18n.language;
-  };
-  nameLanguage();
-  i18n.on('languageChanged', nameLanguage);
+  i18n.on('languageChanged', (language) => {
+    document.documentElement.lang = language;
+  });
   window.addEventListener('storage', (event) => {
     if (event.key === UI_LANGUAGE_KEY) void i18n.changeLanguage(readUiLanguage(event.newValue));
   });

@@ -48,7 +48,7 @@ export function markCaptureRendererReady(): boolean {
   return true;
 }
 
-export function destroyCaptureWindow(): void {
+function destroyCaptureWindow(): void {
   const window = current?.window;
   current = null;
   if (window && !window.isDestroyed()) window.close();
