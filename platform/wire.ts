@@ -1,3 +1,4 @@
+import { messageOf } from '../shared/messageOf';
 /**
  * The talk between the main process and one page; both ends run this code. Either may ask, answer
  * and tell. Messages are JSON, with byte buffers beside it as base64; a key that is undefined is
@@ -96,8 +97,7 @@ export function createPeer(options: PeerOptions): Peer {
     try {
       post({ kind: 'answer', id, value: await options.answer(name, question) });
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      post({ kind: 'error', id, message });
+      post({ kind: 'error', id, message: messageOf(error) });
     }
   }
 

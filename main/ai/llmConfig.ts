@@ -1,10 +1,10 @@
 import { platform } from '../../platform';
 import { isUnreachableAddress } from '../../shared/build';
 import type { ChannelReply } from '../../shared/contracts';
+import { messageOf } from '../../shared/messageOf';
 import type { LlmConfig, Settings } from '../../shared/settings';
 import { accountToken } from '../core/accountToken';
 import { getSettings, updateSettings } from '../core/settings';
-import { messageOf } from '../store/foundations';
 import type { WorkerLlmConfig } from '../worker-ai/contracts';
 import { postJson } from '../worker-ai/http';
 import { resolveLlmConfig } from './resolvedLlmConfig';

@@ -1,7 +1,7 @@
 import type { ChannelReply } from '../../shared/contracts';
 import type { EventPayload } from '../../shared/events';
+import { messageOf } from '../../shared/messageOf';
 import { emitEvent } from '../core/ipc';
-import { messageOf } from '../store/foundations';
 import { jsonLines, postJson } from '../worker-ai/http';
 import { DEFAULT_URL, ensureOllamaRunning, withoutSlash } from './ollamaServer';
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../store/foundations';
+import { messageOf } from '../../shared/messageOf';
 import { getLens } from '../store/lenses';
 import { createExtraction, deleteExtraction, type ExtractionMeta } from '../store/readings';
 import { generateArtifact } from './lensArtifacts';

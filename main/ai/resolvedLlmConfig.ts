@@ -1,9 +1,9 @@
 import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
 import { can } from '../../shared/editions';
+import { messageOf } from '../../shared/messageOf';
 import { accountToken } from '../core/accountToken';
 import { getSettings } from '../core/settings';
-import { messageOf } from '../store/foundations';
 import type { WorkerLlmConfig } from '../worker-ai/contracts';
 
 const cloudEndpoint = process.env.ORBELO_AI_API || BUILD.services.ai;

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import { messageOf } from '../../shared/messageOf';
 
 const TRANSIENT_RE =
   /fetch failed|ECONNRESET|ECONNREFUSED|ETIMEDOUT|ENOTFOUND|socket hang up|UND_ERR_|network|temporarily unavailable|503|502|504/i;
@@ -12,7 +13,7 @@ export async function withLlmRetry<T>(operation: () => Promise<T>, attempts = 3)
       if (attempt >= attempts || !isTransientLlmError(error)) throw error;
       const waitMs = 400 * 2 ** (attempt - 1);
       console.error(
-        `[llm-retry] transient failure (attempt ${attempt}/${attempts}), retry in ${waitMs}ms: ${textOf(error)}`,
+        `[llm-retry] transient failure (attempt ${attempt}/${attempts}), retry in ${waitMs}ms: ${messageOf(error)}`,
       );
       await delay(waitMs);
     }
@@ -21,9 +22,5 @@ export async function withLlmRetry<T>(operation: () => Promise<T>, attempts = 3)
 
 export function isTransientLlmError(error: unknown): boolean {
   const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : '';
-  return TRANSIENT_RE.test(textOf(error)) || TRANSIENT_RE.test(cause);
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+  return TRANSIENT_RE.test(messageOf(error)) || TRANSIENT_RE.test(cause);
 }

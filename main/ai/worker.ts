@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { type HelperProcess, platform } from '../../platform';
-import { messageOf } from '../store/foundations';
+import { messageOf } from '../../shared/messageOf';
 import {
   type WorkerInput,
   type WorkerKind,

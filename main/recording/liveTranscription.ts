@@ -1,9 +1,10 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { messageOf } from '../../shared/messageOf';
 import { SCHEMA_VERSION } from '../../shared/session';
 import { Transcript, type Utterance } from '../../shared/sessionFiles';
 import type { LanguageCode } from '../../shared/settings';
-import { changeJson, emptyWhenMissing, largestNumber, messageOf } from '../store/foundations';
+import { changeJson, emptyWhenMissing, largestNumber } from '../store/foundations';
 import { type Chunk, listChunks, placeChunks } from './chunks';
 import { cachePath, joinChunks } from './joinedSound';
 import { onMicChunk } from './micChunks';

@@ -4,9 +4,9 @@ import { dirname } from 'node:path';
 import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
 import type { EventPayload } from '../../shared/events';
+import { messageOf } from '../../shared/messageOf';
 import type { ModelId } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
-import { messageOf } from '../store/foundations';
 import { modelPath, SMALLEST_MODEL_BYTES } from './modelFiles';
 
 export type ModelDownloadProgress = EventPayload<'whisper:modelDownloadProgress'>;

@@ -1,9 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { messageOf } from '../../shared/messageOf';
 import type { Utterance } from '../../shared/sessionFiles';
 import type { LanguageCode } from '../../shared/settings';
 import { isSubstantialTranscriptLine, normalizeTranscriptLine } from '../../shared/transcriptLines';
-import { messageOf } from '../store/foundations';
 import { later, type Recogniser } from './recogniser';
 import { sliceWav } from './wav';
 

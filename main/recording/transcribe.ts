@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { messageOf } from '../../shared/messageOf';
 import { SCHEMA_VERSION, type SessionStatus } from '../../shared/session';
 import { serializeSessionFile, type Transcript, type Utterance } from '../../shared/sessionFiles';
 import type { LanguageCode } from '../../shared/settings';
@@ -9,7 +10,7 @@ import {
   flushCoalescedWrites,
 } from '../core/files';
 import { updateSettings } from '../core/settings';
-import { inTurn, largestNumber, messageOf } from '../store/foundations';
+import { inTurn, largestNumber } from '../store/foundations';
 import { buildTimeline } from '../store/timeline';
 import { getActiveRecording } from './activeRecording';
 import { findEcho } from './echo';

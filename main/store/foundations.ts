@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ZodType } from 'zod';
 import { platform } from '../../platform';
+import { messageOf } from '../../shared/messageOf';
 import { parseJson, sessionFiles } from '../../shared/sessionFiles';
 import { atomicWriteFile, copyAside, isMissing } from '../core/files';
 
@@ -276,12 +277,6 @@ export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);
   if (group) group.push(value);
   else groups.set(key, [value]);
-}
-
-// ---- Errors
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 function ignore(): void {}

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/messageOf';
 import {
   type WorkerInput,
   type WorkerKind,
@@ -50,7 +51,7 @@ async function answer(message: unknown): Promise<WorkerResponse> {
   try {
     return { id, ok: true, result: await handlers[kind](input.data as never, id) };
   } catch (error) {
-    return { id, ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { id, ok: false, error: messageOf(error) };
   }
 }
 

@@ -1,10 +1,10 @@
+import { messageOf } from '../../shared/messageOf';
 import type { Session } from '../../shared/session';
 import type { LanguageCode } from '../../shared/settings';
 import { invoke } from '../bridge';
 import i18n from '../i18n';
 import { withActiveJob } from './activeJobsBus';
 import { looksDefaultTitle } from './defaultTitle';
-import { messageOf } from './messageOf';
 import { EMPTY_TRANSCRIPT_MARKER, pipelineBus } from './pipelineBus';
 import { sessionsBus } from './sessionsBus';
 import type { AfterStopSteps } from './useRecordingControl';

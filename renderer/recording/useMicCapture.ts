@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { messageOf } from './messageOf';
+import { messageOf } from '../../shared/messageOf';
 import { type ChunkBuffer, chunkBuffer } from './micChunks';
 import { type Microphone, openMicrophone } from './microphone';
 

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelInput } from '../../shared/contracts';
+import { messageOf } from '../../shared/messageOf';
 import type { CaptureBounds } from '../../shared/records';
 import type { LanguageCode } from '../../shared/settings';
 import { invoke, subscribe } from '../bridge';
 import { readActiveSpace } from '../shell/space';
 import { afterStopKicked, runAfterStopOnce } from './afterStop';
-import { messageOf } from './messageOf';
 import { useAutoStop, useKept, useLatest, useOwnClock } from './recordingHooks';
 import { readRunningRecording } from './runningRecording';
 import { sessionsBus } from './sessionsBus';

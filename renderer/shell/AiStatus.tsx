@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react';
 import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../bridge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
@@ -76,7 +77,7 @@ export function AiStatusProvider({
       },
 
       reportError: (error) => {
-        const message = error instanceof Error ? error.message : String(error);
+        const message = messageOf(error);
         if (!message.includes('no-llm')) return false;
         learn(false);
         setDialogOpen(true);

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { messageOf } from '../../../../shared/messageOf';
 import { findSessions } from './find';
 import { changedSessions, indexSession, removeSession } from './sessions';
 import { hasVectors, keepVectorsOf, storeVectors, textsToEmbed, vectorCounts } from './vectors';
@@ -40,6 +41,6 @@ function answerTo(request: (...args: unknown[]) => unknown, args: unknown[]): An
   try {
     return { value: request(...args) };
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) };
+    return { error: messageOf(error) };
   }
 }
