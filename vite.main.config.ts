@@ -14,8 +14,8 @@ export default defineConfig({
       input: {
         index: 'main/index.ts',
         'worker-ai': 'main/worker-ai/index.ts',
-        'seekable-video': 'main/recording/seekableVideoProcess.ts',
-        'search-index': 'main/store/search/thread/index.ts',
+        'seekable-video': 'main/recording/capture/seekableVideoProcess.ts',
+        'search-index': 'main/search/thread/index.ts',
       },
       output: { entryFileNames: '[name].js' },
     },

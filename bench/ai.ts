@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { formatTranscript } from '../main/ai/transcriptText';
-import type { invoke, subscribe } from '../renderer/bridge';
+import type { invoke, subscribe } from '../renderer/data/bridge';
 import type { Transcript } from '../shared/sessionFiles';
 import { startApp } from '../test/app';
 import { makeProfile } from '../test/profile';

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { WebSocket } from 'undici';
-import type { invoke } from '../renderer/bridge';
+import type { invoke } from '../renderer/data/bridge';
 import { type RunningApp, startApp } from '../test/app';
 import { openRecording, type WithRecording } from '../test/recordingPage';
 import { say, writeSpeech } from '../test/standIn/speech';

@@ -1,8 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { reconcileIndex } from '../main/store/search/reconcile';
-import { search } from '../main/store/search/search';
+import { reconcileIndex } from '../main/search/reconcile';
+import { search } from '../main/search/search';
 import { type BenchRow, measure } from './row';
 
 const SESSIONS = 2000;

@@ -1,11 +1,11 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runHelper } from '../main/recording/helperPrograms';
-import { cachePath, concatSourceWav, mixSessionAudio } from '../main/recording/joinedSound';
-import { modelPath } from '../main/recording/modelFiles';
-import { recordSpeech } from '../main/recording/testSpeech';
-import { transcribeSession } from '../main/recording/transcribe';
+import { runHelper } from '../main/core/helperPrograms';
+import { cachePath, concatSourceWav, mixSessionAudio } from '../main/recording/sound/joinedSound';
+import { recordSpeech } from '../main/recording/sound/testSpeech';
+import { modelPath } from '../main/recording/transcription/modelFiles';
+import { transcribeSession } from '../main/recording/transcription/transcribe';
 import { writeSession } from '../main/store/testSessions';
 import { installStandInModel, STAND_IN_RECOGNISER } from '../test/standIn/recogniser';
 import { say } from '../test/standIn/speech';

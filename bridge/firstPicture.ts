@@ -1,12 +1,12 @@
 import { element } from '../platform/page/element';
-import { windowRole } from '../renderer/recording/windowRole';
 import {
   applyThemeToDocument,
   readStoredTheme,
   systemPrefersDark,
   themeAttributes,
-} from '../renderer/shell/theme';
-import { readStoredUiLanguage } from '../renderer/uiLanguage';
+} from '../renderer/data/theme';
+import { readStoredUiLanguage } from '../renderer/data/uiLanguage';
+import { windowRole } from '../renderer/recording/windowRole';
 import { common as en } from '../shared/en.json';
 import { common as nb } from '../shared/nb.json';
 

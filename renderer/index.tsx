@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import './ui/kit.css';
-import './i18n';
+import './data/i18n';
 import { currentEdition, editionLabel } from '../shared/editions';
 import { SIDE_WINDOWS } from './recording/sideWindows';
 import { installVrtMode } from './recording/visualTest';

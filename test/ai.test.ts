@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { invoke, subscribe } from '../renderer/bridge';
+import type { invoke, subscribe } from '../renderer/data/bridge';
 import type { Channel, ChannelInput, ChannelOutput } from '../shared/contracts';
 import { defaultSettings } from '../shared/settings';
 import { type RunningApp, startApp } from './app';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
-import type { View } from '../renderer/shell/views';
+import type { View } from '../renderer/data/views';
 import { type RunningApp, startApp } from './app';
 import { makeProfile } from './profile';
 

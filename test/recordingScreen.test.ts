@@ -8,7 +8,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../platform/chromium/browser';
-import type { invoke } from '../renderer/bridge';
+import type { invoke } from '../renderer/data/bridge';
 import { VideoManifest } from '../shared/sessionFiles';
 import { type RunningApp, startApp } from './app';
 import { LOUDNESS_RATE, loudness, matchOf } from './loudness';

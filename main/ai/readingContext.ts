@@ -1,4 +1,5 @@
 import type { Transcript, Utterance } from '../../shared/sessionFiles';
+import { getDictionary, glossaryLines } from '../store/dictionary';
 import {
   cloudLensIdFor,
   getActiveLensById,
@@ -7,7 +8,6 @@ import {
   renderPrompt,
 } from '../store/lenses';
 import { lensIdForExtraction, rememberExtractionLanguage } from '../store/readings';
-import { getDictionary, glossaryLines } from './dictionary';
 import { languageName, resolveOutputLanguage } from './outputLanguage';
 import { ownerPromptHint } from './owner';
 import { type LlmCallMeta, llmExtractArray, type StructuredRequest } from './structuredOutput';

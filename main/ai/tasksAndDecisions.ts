@@ -9,7 +9,6 @@ import {
   Tasks,
 } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
-import { rebuildTimeline } from '../recording/sessionFolder';
 import { changeJson, cut } from '../store/foundations';
 import {
   artifactPath,
@@ -18,6 +17,7 @@ import {
   PRIMARY_EXTRACTION_ID,
   touchExtraction,
 } from '../store/readings';
+import { rebuildTimeline } from '../store/sessionFolder';
 import { emitExtractEstimate, recordJobSample } from './jobTimes';
 import { extractFromWindows, readingContext, transcriptWindows } from './readingContext';
 import { isRecord, type LlmCallMeta, logAiTiming, normaliseSourceIds } from './structuredOutput';

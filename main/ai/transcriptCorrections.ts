@@ -1,10 +1,10 @@
 import type { ChannelReply } from '../../shared/contracts';
 import { Transcript } from '../../shared/sessionFiles';
 import { wordRegex } from '../../shared/words';
-import { readTranscript, transcriptPath } from '../recording/transcriptFile';
-import { assertNotTranscribing } from '../recording/transcriptionRuns';
+import { readTranscript, transcriptPath } from '../recording/transcription/transcriptFile';
+import { assertNotTranscribing } from '../recording/transcription/transcriptionRuns';
+import { getDictionary, glossaryLines } from '../store/dictionary';
 import { breathe, changeJson, mustExist } from '../store/foundations';
-import { getDictionary, glossaryLines } from './dictionary';
 import { isRecord, normaliseSourceIds, tryParseArray } from './structuredOutput';
 import { NO_TRANSCRIPT } from './transcriptText';
 import { aiWorker } from './worker';

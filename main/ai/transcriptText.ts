@@ -1,5 +1,5 @@
 import type { Transcript, Utterance } from '../../shared/sessionFiles';
-import { readTranscript } from '../recording/transcriptFile';
+import { readTranscript } from '../recording/transcription/transcriptFile';
 
 // A transcript as a language model reads it.
 

@@ -1,6 +1,6 @@
 import type { Crop } from '../../shared/contracts/recording';
 import type { CaptureQuality, LanguageCode } from '../../shared/settings';
-import type { ResolvedSource } from './captureSources';
+import type { ResolvedSource } from './capture/captureSources';
 
 /** What runs by itself once the recording has ended. */
 export interface AfterStop {

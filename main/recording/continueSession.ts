@@ -4,18 +4,18 @@ import type { ChannelReply } from '../../shared/contracts';
 import { Session, type SessionSource } from '../../shared/session';
 import { CaptureQuality } from '../../shared/settings';
 import { mustExist, readJson, sessionDir } from '../store/foundations';
+import { rebuildTimeline, type Track, trackDir, updateSessionRecord } from '../store/sessionFolder';
 import { type ActiveRecording, getActiveRecording } from './activeRecording';
-import { resolveScreenSource } from './captureSources';
-import { chunkPath, listChunks, nextChunkIndex } from './chunks';
+import { resolveScreenSource } from './capture/captureSources';
+import { highestScreenshot } from './capture/screenshots';
+import { finishVideo, readVideoManifest, startVideo } from './capture/video';
 import { captureRecord, closeLastPause, inOrder, startedReply, takeUp } from './lifecycle';
 import { startSources } from './recordingSources';
 import { recoverSession } from './recover';
-import { highestScreenshot } from './screenshots';
-import { rebuildTimeline, type Track, trackDir, updateSessionRecord } from './sessionFolder';
-import { systemAudioSupported } from './systemAudio';
-import { assertNotTranscribing } from './transcriptionRuns';
-import { finishVideo, readVideoManifest, startVideo } from './video';
-import { SAMPLE_RATE, wavHeader, wavSeconds } from './wav';
+import { chunkPath, listChunks, nextChunkIndex } from './sound/chunks';
+import { systemAudioSupported } from './sound/systemAudio';
+import { SAMPLE_RATE, wavHeader, wavSeconds } from './sound/wav';
+import { assertNotTranscribing } from './transcription/transcriptionRuns';
 
 interface Overrides {
   /** Empty: the first screen. Absent: the source of before. */

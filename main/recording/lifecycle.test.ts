@@ -8,20 +8,23 @@ import * as ipc from '../core/ipc';
 import { sessionDir, sessionsRoot } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
 import { getActiveRecording, recordedSec } from './activeRecording';
-import { onCaptureSourceLost } from './captureRun';
-import { ensureCaptureWindow, sendCaptureCommand } from './captureWindow';
-import { listChunks } from './chunks';
+import { onCaptureSourceLost } from './capture/captureRun';
+import { ensureCaptureWindow, sendCaptureCommand } from './capture/captureWindow';
 import { continueSession } from './continueSession';
 import { endSession, pauseSession, resumeSession, startSession } from './lifecycle';
 import { recordedSecAwake } from './recordingWatches';
 import { reconcileStaleSessions } from './recover';
-import { wavHeader } from './wav';
+import { listChunks } from './sound/chunks';
+import { wavHeader } from './sound/wav';
 
-vi.mock('./captureWindow', () => ({
+vi.mock('./capture/captureWindow', () => ({
   ensureCaptureWindow: vi.fn(async () => {}),
   sendCaptureCommand: vi.fn(async () => {}),
 }));
-vi.mock('./liveTranscription', () => ({ startLive: async () => {}, drainLive: async () => {} }));
+vi.mock('./transcription/liveTranscription', () => ({
+  startLive: async () => {},
+  drainLive: async () => {},
+}));
 const emit = vi.spyOn(ipc, 'emitEvent');
 
 beforeEach(() => {

@@ -8,14 +8,19 @@ import type { Settings } from '../../shared/settings';
 import { atomicWriteFile } from '../core/files';
 import { getSettings, patchSettings } from '../core/settings';
 import { sessionDir } from '../store/foundations';
+import {
+  newSessionId,
+  rebuildTimeline,
+  trackDir,
+  updateSessionRecord,
+} from '../store/sessionFolder';
 import { type ActiveRecording, getActiveRecording, setActiveRecording } from './activeRecording';
-import { drainLive, startLive } from './liveTranscription';
+import { finishVideo, startVideo } from './capture/video';
 import { logged, startSources, stopSources } from './recordingSources';
 import { askForPipeline, endWatches, startWatches } from './recordingWatches';
-import { newSessionId, rebuildTimeline, trackDir, updateSessionRecord } from './sessionFolder';
-import { systemAudioSupported } from './systemAudio';
-import { endTranscription } from './transcriptionRuns';
-import { finishVideo, startVideo } from './video';
+import { systemAudioSupported } from './sound/systemAudio';
+import { drainLive, startLive } from './transcription/liveTranscription';
+import { endTranscription } from './transcription/transcriptionRuns';
 
 export type StartOptions = Omit<ChannelRequest<'recording:startSession'>, 'title'>;
 export type Started = ChannelReply<'recording:startSession'>;

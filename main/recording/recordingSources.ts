@@ -1,9 +1,9 @@
 import type { ActiveRecording } from './activeRecording';
-import { startCapture, stopCapture } from './captureRun';
-import { type ResolvedSource, resolveSource } from './captureSources';
-import { ensureCaptureWindow } from './captureWindow';
+import { startCapture, stopCapture } from './capture/captureRun';
+import { type ResolvedSource, resolveSource } from './capture/captureSources';
+import { ensureCaptureWindow } from './capture/captureWindow';
 import { recordedSecAwake } from './recordingWatches';
-import { startSystemAudio, stopSystemAudio } from './systemAudio';
+import { startSystemAudio, stopSystemAudio } from './sound/systemAudio';
 
 /**
  * Starts everything that the main process records. All that waits, for a page or a permission, comes

@@ -3,7 +3,7 @@ import { platform } from '../../platform';
 import { emitEvent } from '../core/ipc';
 import { findMainWindow } from '../core/mainWindow';
 import { type ActiveRecording, getActiveRecording, recordedSec } from './activeRecording';
-import { restartCapture } from './captureRun';
+import { restartCapture } from './capture/captureRun';
 
 const TICK_MS = 1000;
 /** Nothing is recorded while the computer sleeps. */

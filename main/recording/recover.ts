@@ -2,10 +2,10 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Session, type SessionStatus } from '../../shared/session';
 import { readJson, sessionDir } from '../store/foundations';
+import { rebuildTimeline, updateSessionRecord } from '../store/sessionFolder';
 import { readSessions } from '../store/sessions';
 import { getActiveRecording } from './activeRecording';
-import { rebuildTimeline, updateSessionRecord } from './sessionFolder';
-import { isTranscribing } from './transcriptionRuns';
+import { isTranscribing } from './transcription/transcriptionRuns';
 
 export interface Recovery {
   recovered: boolean;

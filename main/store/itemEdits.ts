@@ -8,8 +8,7 @@ import {
   Transcript,
 } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
-import { rebuildTimeline } from '../recording/sessionFolder';
-import { assertNotTranscribing } from '../recording/transcriptionRuns';
+import { assertNotTranscribing } from '../recording/transcription/transcriptionRuns';
 import {
   changeJson,
   cut,
@@ -19,6 +18,7 @@ import {
   nextId,
   sessionDir,
 } from './foundations';
+import { rebuildTimeline } from './sessionFolder';
 
 // What the user corrects in the files of a session's primary reading. Each edit answers the whole
 // new document; one that names an unknown task or decision changes nothing.

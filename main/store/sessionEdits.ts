@@ -1,7 +1,7 @@
 import type { Session, Space } from '../../shared/session';
-import { updateSessionRecord } from '../recording/sessionFolder';
 import { detachSessionFromSpaceMismatchedFolders } from './folders';
 import { cut } from './foundations';
+import { updateSessionRecord } from './sessionFolder';
 
 // What the user changes about a session as a whole. Each answers the new record; a field without a
 // value is removed rather than stored empty.

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
 import { type ActiveRecording, setActiveRecording } from '../recording/activeRecording';
-import { runTranscription } from '../recording/transcriptionRuns';
+import { runTranscription } from '../recording/transcription/transcriptionRuns';
 import { sessionsRoot } from './foundations';
 import {
   captureLog,

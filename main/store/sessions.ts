@@ -6,7 +6,11 @@ import { SESSION_THUMBNAIL_FILE, type Session, type Space } from '../../shared/s
 import { parseSessionFile } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
 import { getActiveRecording } from '../recording/activeRecording';
-import { assertNotTranscribing, endTranscription } from '../recording/transcriptionRuns';
+import {
+  assertNotTranscribing,
+  endTranscription,
+} from '../recording/transcription/transcriptionRuns';
+import { removeSession } from '../search/reconcile';
 import {
   inTurn,
   joinNext,
@@ -19,7 +23,6 @@ import {
   statOf,
 } from './foundations';
 import { MEDIA_FOLDERS, type MediaFolder, measureMedia, saveMeasures } from './mediaSizes';
-import { removeSession } from './search/reconcile';
 
 export interface StoredSession {
   session: Session;

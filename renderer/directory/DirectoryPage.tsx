@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
-import { useLoaded } from '../shell/useLoaded';
+import { useLoaded } from '../data/useLoaded';
 import { Empty, ErrorLine } from '../ui/messages';
 import './directory.css';
+import { Portrait } from '../parts/Portrait';
 import { listEntries } from './entries';
-import { Portrait } from './Portrait';
 
 const TEXTS: Record<EntityKind, { title: string; empty: string }> = {
   person: { title: 'nav.people', empty: 'people.empty.noPeople' },

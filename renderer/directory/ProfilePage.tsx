@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
-import { formatDate } from '../i18n';
-import { useLoaded } from '../shell/useLoaded';
+import { formatDate } from '../data/i18n';
+import { useLoaded } from '../data/useLoaded';
 import { Button } from '../ui/Button';
 import { ErrorLine } from '../ui/messages';
 import './directory.css';
+import { Portrait } from '../parts/Portrait';
 import { readProfile } from './entries';
-import { Portrait } from './Portrait';
 
 const TEXTS: Record<EntityKind, { back: string; sessions: string; noSessions: string }> = {
   person: {

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { invoke } from '../bridge';
-import { useLoaded } from '../shell/useLoaded';
+import { invoke } from '../data/bridge';
+import { useLoaded } from '../data/useLoaded';
 import { Button } from '../ui/Button';
 import { ErrorLine } from '../ui/messages';
 import './directory.css';

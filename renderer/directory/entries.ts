@@ -1,6 +1,6 @@
 import { organisationLogoUrl, personPhotoUrl, projectCoverUrl } from '../../shared/mediaUrl';
 import type { EntityKind } from '../../shared/relations';
-import { invoke } from '../bridge';
+import { invoke } from '../data/bridge';
 import type { IconName } from '../ui/icons';
 
 /** A record of the directory as its pages show it, whatever its kind. */

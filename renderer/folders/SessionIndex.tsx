@@ -1,8 +1,8 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { FolderWire, SessionListItem } from '../../shared/records';
-import { formatDate } from '../i18n';
-import { folderCrumbsFor, relativeCrumbs } from '../shell/folders';
+import { folderCrumbsFor, relativeCrumbs } from '../data/folders';
+import { formatDate } from '../data/i18n';
 import './folders.css';
 
 /** Every entry has a line for its title and one for its place and tags. */

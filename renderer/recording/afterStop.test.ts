@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { pipelineBus } from '../data/pipelineBus';
 import { afterStopKicked, retryAfterStopArtifacts, runAfterStopOnce } from './afterStop';
-import { pipelineBus } from './pipelineBus';
 
 const ALL = { transcribe: true, summarize: true, extract: true };
 

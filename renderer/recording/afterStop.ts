@@ -1,12 +1,12 @@
 import { messageOf } from '../../shared/messageOf';
 import type { Session } from '../../shared/session';
 import type { LanguageCode } from '../../shared/settings';
-import { invoke } from '../bridge';
-import i18n from '../i18n';
-import { withActiveJob } from './activeJobsBus';
+import { withActiveJob } from '../data/activeJobsBus';
+import { invoke } from '../data/bridge';
+import i18n from '../data/i18n';
+import { EMPTY_TRANSCRIPT_MARKER, pipelineBus } from '../data/pipelineBus';
+import { sessionsBus } from '../data/sessionsBus';
 import { looksDefaultTitle } from './defaultTitle';
-import { EMPTY_TRANSCRIPT_MARKER, pipelineBus } from './pipelineBus';
-import { sessionsBus } from './sessionsBus';
 import type { AfterStopSteps } from './useRecordingControl';
 
 /** Sessions whose run began and has not failed: asking for them again does nothing. */

@@ -1,5 +1,5 @@
 import type { Session } from '../../shared/session';
-import { invoke } from '../bridge';
+import { invoke } from '../data/bridge';
 import type { HeldRecording } from './useRecordingControl';
 
 /**

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import '../i18n';
+import '../data/i18n';
 import { RecordingProvider, useRecording, useRecordingNotices } from './context';
 
 /** For tests: run in a window of the program, this puts its recording context within their reach. */

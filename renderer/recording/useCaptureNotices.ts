@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { CaptureSource } from '../../shared/contracts/recording';
 import type { EventPayload } from '../../shared/events';
-import { invoke, subscribe } from '../bridge';
+import { invoke, subscribe } from '../data/bridge';
 
 /** What the user is told and asked about the recorded screen or window. */
 export interface CaptureNotices {

@@ -4,12 +4,12 @@ import type { ChannelInput } from '../../shared/contracts';
 import { messageOf } from '../../shared/messageOf';
 import type { CaptureBounds } from '../../shared/records';
 import type { LanguageCode } from '../../shared/settings';
-import { invoke, subscribe } from '../bridge';
-import { readActiveSpace } from '../shell/space';
+import { invoke, subscribe } from '../data/bridge';
+import { sessionsBus } from '../data/sessionsBus';
+import { readActiveSpace } from '../data/space';
 import { afterStopKicked, runAfterStopOnce } from './afterStop';
 import { useAutoStop, useKept, useLatest, useOwnClock } from './recordingHooks';
 import { readRunningRecording } from './runningRecording';
-import { sessionsBus } from './sessionsBus';
 import { type CaptureNotices, useCaptureNotices } from './useCaptureNotices';
 import { type MicCapture, type MicChunk, useMicCapture } from './useMicCapture';
 

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import type { SearchResult } from '../../shared/contracts/search';
-import { formatDate } from '../i18n';
-import { formatSec } from '../shell/format';
-import { KIND_COLOR, KIND_LABEL_KEY } from '../shell/SearchResults';
+import { formatSec } from '../data/format';
+import { formatDate } from '../data/i18n';
+import { KIND_COLOR, KIND_LABEL_KEY } from '../sidebar/SearchResults';
 import { cn } from '../ui/cn';
 
 /** One session's finds: where it was said stands in the margin, what was said beside it. */

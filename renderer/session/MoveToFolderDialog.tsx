@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
-import { invoke } from '../bridge';
-import { sessionsBus } from '../recording/sessionsBus';
-import { FolderBullet } from '../shell/FolderRow';
-import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '../shell/folders';
+import { invoke } from '../data/bridge';
+import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '../data/folders';
+import { sessionsBus } from '../data/sessionsBus';
+import { FolderBullet } from '../sidebar/FolderRow';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
 

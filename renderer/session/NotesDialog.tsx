@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { invoke } from '../bridge';
-import { errorText } from '../shell/errors';
+import { invoke } from '../data/bridge';
+import { errorText } from '../data/errors';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
 import { Textarea } from '../ui/fields';

@@ -1,8 +1,8 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Session } from '../../shared/session';
-import { subscribe } from '../bridge';
-import { MarkdownView } from '../study/MarkdownView';
+import { subscribe } from '../data/bridge';
+import { MarkdownView } from '../parts/MarkdownView';
 import type { Contents } from './contents';
 import { Missing, Part } from './Part';
 import { useReading, type Work } from './work';

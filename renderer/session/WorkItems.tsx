@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Session } from '../../shared/session';
-import { invoke } from '../bridge';
-import { sessionsBus } from '../recording/sessionsBus';
-import { formatSec } from '../shell/format';
+import { invoke } from '../data/bridge';
+import { formatSec } from '../data/format';
+import { sessionsBus } from '../data/sessionsBus';
 import { Checkbox } from '../ui/fields';
 import { Icon } from '../ui/Icon';
 import type { Contents } from './contents';

@@ -1,4 +1,4 @@
-import { invoke } from '../bridge';
+import { invoke } from '../data/bridge';
 import { primaryArtifactTypeIds } from '../recording/afterStop';
 
 export type Contents = Awaited<ReturnType<typeof readContents>>;

@@ -2,18 +2,18 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { languageCode } from '../../shared/choices';
 import type { Session } from '../../shared/session';
-import { invoke } from '../bridge';
-import { activeJobsBus, withActiveJob } from '../recording/activeJobsBus';
+import { activeJobsBus, withActiveJob } from '../data/activeJobsBus';
+import { invoke } from '../data/bridge';
+import { pipelineBus } from '../data/pipelineBus';
+import { formatPipelineError, isEmptyTranscriptError } from '../data/pipelineErrors';
+import { sessionsBus } from '../data/sessionsBus';
+import { useAiStatus } from '../parts/AiStatus';
 import {
   afterStopKicked,
   phaseLabel,
   retryAfterStopArtifacts,
   runAfterStopOnce,
 } from '../recording/afterStop';
-import { pipelineBus } from '../recording/pipelineBus';
-import { sessionsBus } from '../recording/sessionsBus';
-import { useAiStatus } from '../shell/AiStatus';
-import { formatPipelineError, isEmptyTranscriptError } from '../shell/pipelineErrors';
 
 /** How a part of the session's page comes into being. */
 export interface Work {

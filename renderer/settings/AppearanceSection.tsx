@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { CustomTheme, ThemePalette } from '../../shared/settings';
-import type { ThemeControls } from '../shell/useTheme';
+import type { ThemeControls } from '../data/useTheme';
 import { Section } from './Section';
 
 const BUILT_IN_PALETTES: ThemePalette[] = ['neon', 'cyan', 'emerald', 'indigo'];

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { ALL_LANGUAGES } from '../../shared/choices';
 import type { LanguageCode, UiLanguage } from '../../shared/settings';
+import { readUiLanguage, SUPPORTED_UI_LANGUAGES } from '../data/uiLanguage';
 import { Button } from '../ui/Button';
 import { CheckRow, Label } from '../ui/fields';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
-import { readUiLanguage, SUPPORTED_UI_LANGUAGES } from '../uiLanguage';
 import type { SpokenLanguages } from './answers';
 import { Step } from './Step';
 

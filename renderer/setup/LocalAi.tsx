@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { EventPayload } from '../../shared/events';
-import { invoke, subscribe } from '../bridge';
-import { errorText } from '../shell/errors';
+import { invoke, subscribe } from '../data/bridge';
+import { errorText } from '../data/errors';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Input, Label } from '../ui/fields';

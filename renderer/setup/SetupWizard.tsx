@@ -4,11 +4,11 @@ import { defaultSettings } from '../../shared/choices';
 import type { Space } from '../../shared/session';
 import type { LanguageCode, ModelId, Settings, UiLanguage } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
-import { invoke } from '../bridge';
-import { applyUiLanguage } from '../i18n';
-import { BrandWordmark } from '../shell/Brand';
-import { errorText } from '../shell/errors';
-import { writeActiveSpace } from '../shell/space';
+import { invoke } from '../data/bridge';
+import { errorText } from '../data/errors';
+import { applyUiLanguage } from '../data/i18n';
+import { writeActiveSpace } from '../data/space';
+import { BrandWordmark } from '../parts/Brand';
 import { ErrorLine } from '../ui/messages';
 import { AiStep } from './AiStep';
 import {

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { ModelId } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
-import { invoke, subscribe } from '../bridge';
-import { errorText } from '../shell/errors';
+import { invoke, subscribe } from '../data/bridge';
+import { errorText } from '../data/errors';
 import { SETUP_MODEL } from './answers';
 
 export interface SpeechModel {

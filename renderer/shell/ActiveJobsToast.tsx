@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { subscribe } from '../bridge';
-import { type ActiveJob, activeJobsBus } from '../recording/activeJobsBus';
+import { type ActiveJob, activeJobsBus } from '../data/activeJobsBus';
+import { subscribe } from '../data/bridge';
 import { estimateKey, type JobEstimate, remainingCaption } from './jobEstimates';
 import './notices.css';
 

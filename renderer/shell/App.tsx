@@ -1,16 +1,16 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Settings } from '../../shared/settings';
-import { invoke, subscribe } from '../bridge';
-import { applyUiLanguage } from '../i18n';
-import { sessionsBus } from '../recording/sessionsBus';
+import { invoke, subscribe } from '../data/bridge';
+import { errorText } from '../data/errors';
+import { applyUiLanguage } from '../data/i18n';
+import { sessionsBus } from '../data/sessionsBus';
+import { patchSettings } from '../data/settings';
 import { ErrorLine } from '../ui/messages';
-import { errorText } from './errors';
-import { patchSettings } from './settings';
 import './shell.css';
-import { lockedSpace } from './space';
-import { useNavigation } from './useNavigation';
-import { useTheme } from './useTheme';
+import { lockedSpace } from '../data/space';
+import { useNavigation } from '../data/useNavigation';
+import { useTheme } from '../data/useTheme';
 
 /** The main window: waits for the settings, lets a new user set things up, then shows the shell. */
 export function App() {

@@ -3,11 +3,11 @@ import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
 import type { Space } from '../../shared/session';
+import type { View } from '../data/views';
+import { type Brand, BrandLockup } from '../parts/Brand';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Hint } from '../ui/Tooltip';
-import { type Brand, BrandLockup } from './Brand';
-import type { View } from './views';
 
 /** The strip moves the window where the system draws no title bar of its own; what takes clicks is exempt. */
 export const DRAG = { WebkitAppRegion: 'drag' } as CSSProperties;

@@ -1,19 +1,19 @@
 import type { FolderWire } from '../../shared/records';
 import type { ProductMode, Space } from '../../shared/session';
 import type { Settings, UiLanguage } from '../../shared/settings';
+import { sessionsBus } from '../data/sessionsBus';
+import type { ThemeControls } from '../data/useTheme';
+import { openEntity, type View } from '../data/views';
 import { EntityDirectoryPage, PeoplePage } from '../directory/DirectoryPage';
 import { EntityDetailPage, PersonDetailPage } from '../directory/ProfilePage';
 import { RelationTypesPage } from '../directory/RelationTypesPage';
 import { FolderBrowser } from '../folders/FolderBrowser';
-import { sessionsBus } from '../recording/sessionsBus';
+import { NewRecordingPage } from '../recording/NewRecordingPage';
 import { SearchPage } from '../search/SearchPage';
+import { SessionPage } from '../session/SessionPage';
 import { SettingsPage } from '../settings/SettingsPage';
 import { StudyHomeView } from '../study/StudyHomeView';
 import { StudyProgressView } from '../study/StudyProgressView';
-import { NewRecordingPage } from './NewRecordingPage';
-import { SessionPage } from './SessionPage';
-import type { ThemeControls } from './useTheme';
-import { openEntity, type View } from './views';
 
 export interface MainContentProps {
   view: View;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { subscribe } from '../bridge';
+import { subscribe } from '../data/bridge';
 import { Icon } from '../ui/Icon';
 import './notices.css';
 

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react';
+import { errorText } from '../data/errors';
+import type { View } from '../data/views';
 import { ErrorLine } from '../ui/messages';
-import { errorText } from './errors';
-import type { View } from './views';
 
 interface State {
   view: View;

@@ -1,8 +1,15 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
+import { type PipelineState, pipelineBus } from '../data/pipelineBus';
+import {
+  formatPipelineError,
+  isEmptyTranscriptError,
+  isServerMissingError,
+  isTransientError,
+} from '../data/pipelineErrors';
+import { useAiStatus } from '../parts/AiStatus';
 import { retryAfterStopArtifacts } from '../recording/afterStop';
-import { type PipelineState, pipelineBus } from '../recording/pipelineBus';
 import { useLatest } from '../recording/recordingHooks';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
@@ -16,13 +23,6 @@ import {
 } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
 import { ErrorLine, Progress } from '../ui/messages';
-import { useAiStatus } from './AiStatus';
-import {
-  formatPipelineError,
-  isEmptyTranscriptError,
-  isServerMissingError,
-  isTransientError,
-} from './pipelineErrors';
 import './dialogs.css';
 
 const TITLE_KEY: Record<Space, string> = {

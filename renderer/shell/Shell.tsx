@@ -1,18 +1,14 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ProductMode } from '../../shared/session';
 import type { Settings, UiLanguage } from '../../shared/settings';
+import { customThemeCss } from '../data/theme';
+import { useFolders } from '../data/useFolders';
+import type { Navigation } from '../data/useNavigation';
+import type { ThemeControls } from '../data/useTheme';
+import { AiStatusProvider } from '../parts/AiStatus';
+import { brandFor } from '../parts/Brand';
 import { RecordingProvider } from '../recording/context';
-import { ConfirmDialog } from '../ui/ConfirmDialog';
-import { TooltipProvider } from '../ui/Tooltip';
-import { ActiveJobsToast } from './ActiveJobsToast';
-import { AiStatusProvider } from './AiStatus';
-import { AppHeader } from './AppHeader';
-import { brandFor } from './Brand';
-import { MainContent } from './MainContent';
-import { OllamaAutostartToast } from './OllamaAutostartToast';
-import { PageBoundary } from './PageBoundary';
-import { PipelineProgressDialog } from './PipelineProgressDialog';
-import { Sidebar } from './Sidebar';
+import { Sidebar } from '../sidebar/Sidebar';
 import {
   COLLAPSED_SIDEBAR_WIDTH,
   clampSidebarWidth,
@@ -20,11 +16,15 @@ import {
   readSidebarWidth,
   writeSidebarCollapsed,
   writeSidebarWidth,
-} from './sidebarLayout';
-import { customThemeCss } from './theme';
-import { useFolders } from './useFolders';
-import type { Navigation } from './useNavigation';
-import type { ThemeControls } from './useTheme';
+} from '../sidebar/sidebarLayout';
+import { ConfirmDialog } from '../ui/ConfirmDialog';
+import { TooltipProvider } from '../ui/Tooltip';
+import { ActiveJobsToast } from './ActiveJobsToast';
+import { AppHeader } from './AppHeader';
+import { MainContent } from './MainContent';
+import { OllamaAutostartToast } from './OllamaAutostartToast';
+import { PageBoundary } from './PageBoundary';
+import { PipelineProgressDialog } from './PipelineProgressDialog';
 import { ZoomControl } from './ZoomControl';
 
 const TOOLTIP_DELAY_MS = 400;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { invoke } from '../bridge';
+import { invoke } from '../data/bridge';
 import { Hint } from '../ui/Tooltip';
 import './notices.css';
 

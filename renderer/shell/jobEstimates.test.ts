@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import { expect, test } from 'vitest';
-import type { ActiveJob } from '../recording/activeJobsBus';
+import type { ActiveJob } from '../data/activeJobsBus';
 import { formatRoughEta, remainingCaption } from './jobEstimates';
 
 const TEXTS: Record<string, string> = {

@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises';
-import { SAMPLE_RATE, wavHeader } from '../../main/recording/wav';
+import { SAMPLE_RATE, wavHeader } from '../../main/recording/sound/wav';
 import tones from './tones.json';
 
 /** One word and when it begins. */

@@ -8,9 +8,11 @@ import {
   onCaptureSourceLost,
   restartCapture,
   switchScreenshotSource,
-} from '../../recording/captureRun';
-import { listCaptureSources } from '../../recording/captureSources';
-import { markCaptureRendererReady } from '../../recording/captureWindow';
+} from '../../recording/capture/captureRun';
+import { listCaptureSources } from '../../recording/capture/captureSources';
+import { markCaptureRendererReady } from '../../recording/capture/captureWindow';
+import { reduceScreenshots } from '../../recording/capture/screenshots';
+import { appendVideoChunk, noteVideoSegment } from '../../recording/capture/video';
 import { continueSession } from '../../recording/continueSession';
 import {
   endSession,
@@ -19,9 +21,7 @@ import {
   resumeSession,
   startSession,
 } from '../../recording/lifecycle';
-import { appendMicChunk } from '../../recording/micChunks';
-import { reduceScreenshots } from '../../recording/screenshots';
-import { appendVideoChunk, noteVideoSegment } from '../../recording/video';
+import { appendMicChunk } from '../../recording/sound/micChunks';
 import { captureLog } from '../../store/sessions';
 import { buildTimeline } from '../../store/timeline';
 

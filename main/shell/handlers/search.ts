@@ -1,7 +1,7 @@
 import { registerHandler } from '../../core/ipc';
+import { semanticStatus, setSemantic, startEmbedding } from '../../search/embeddings';
+import { search } from '../../search/search';
 import { personSearchTerms, readPeople } from '../../store/directory';
-import { semanticStatus, setSemantic, startEmbedding } from '../../store/search/embeddings';
-import { search } from '../../store/search/search';
 
 export function registerSearchHandlers(): void {
   registerHandler('search:run', async ({ query, personId, ...options }) => {

@@ -1,8 +1,8 @@
 import { platform } from '../../../platform';
 import { registerHandler } from '../../core/ipc';
 import { findMainWindow } from '../../core/mainWindow';
+import { readVideoManifest } from '../../recording/capture/video';
 import { recoverSession } from '../../recording/recover';
-import { readVideoManifest } from '../../recording/video';
 import {
   addSessionToFolder,
   createFolder,

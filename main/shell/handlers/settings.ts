@@ -1,6 +1,5 @@
 import { platform } from '../../../platform';
 import { ALL_LANGUAGES, type LanguageCode, type Settings } from '../../../shared/settings';
-import { addAlias, addEntry, getDictionary, removeEntry, updateEntry } from '../../ai/dictionary';
 import {
   llmConfigForWindow,
   pushLlmConfigToWorker,
@@ -15,6 +14,13 @@ import {
 } from '../../ai/transcriptCorrections';
 import { registerHandler } from '../../core/ipc';
 import { getSettings, setSettingsFromWindow, settingsForWindow } from '../../core/settings';
+import {
+  addAlias,
+  addEntry,
+  getDictionary,
+  removeEntry,
+  updateEntry,
+} from '../../store/dictionary';
 import { resolveUiLanguage, setMainLanguage } from '../i18n';
 import { installAppMenu } from '../menu';
 

@@ -3,12 +3,16 @@ import { relative, sep } from 'node:path';
 import { platform } from '../../../platform';
 import type { ChannelReply, ChannelRequest } from '../../../shared/contracts';
 import { emitEvent, registerHandler } from '../../core/ipc';
-import { concatSourceWav, hasAudioChunks, mixSessionAudio } from '../../recording/joinedSound';
-import { transcribeSession } from '../../recording/transcribe';
-import { readTranscript } from '../../recording/transcriptFile';
-import { onTranscriptionProgress } from '../../recording/transcriptionProgress';
-import { cancelTranscription } from '../../recording/transcriptionRuns';
-import { whisperLastErrorLogPath } from '../../recording/whisperErrorLog';
+import {
+  concatSourceWav,
+  hasAudioChunks,
+  mixSessionAudio,
+} from '../../recording/sound/joinedSound';
+import { transcribeSession } from '../../recording/transcription/transcribe';
+import { readTranscript } from '../../recording/transcription/transcriptFile';
+import { onTranscriptionProgress } from '../../recording/transcription/transcriptionProgress';
+import { cancelTranscription } from '../../recording/transcription/transcriptionRuns';
+import { whisperLastErrorLogPath } from '../../recording/transcription/whisperErrorLog';
 import { sessionDir } from '../../store/foundations';
 import { readTimeline } from '../../store/timeline';
 

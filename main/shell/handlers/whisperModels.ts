@@ -1,11 +1,11 @@
+import { helperPath } from '../../core/helperPrograms';
 import { emitEvent, registerHandler } from '../../core/ipc';
-import { helperPath } from '../../recording/helperPrograms';
 import {
   cancelModelDownload,
   downloadModel,
   onModelDownloadProgress,
-} from '../../recording/modelDownload';
-import { deleteModel, listInstalledModels } from '../../recording/modelFiles';
+} from '../../recording/transcription/modelDownload';
+import { deleteModel, listInstalledModels } from '../../recording/transcription/modelFiles';
 
 let forwardsProgress = false;
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { invoke, subscribe } from '../../bridge';
+import { invoke, subscribe } from '../../data/bridge';
 import { handleCommand } from './commands';
 import { endRun } from './run';
 

@@ -1,4 +1,4 @@
-import { invoke } from '../../bridge';
+import { invoke } from '../../data/bridge';
 import type { PictureRequest } from './pictureWorker';
 import PictureWorker from './pictureWorker?worker&inline';
 import { type Pixels, pixelsOf } from './pixels';

@@ -1,6 +1,6 @@
 import { openFrameTrack } from '../../../platform/page/frameTrack';
 import { messageOf } from '../../../shared/messageOf';
-import { invoke } from '../../bridge';
+import { invoke } from '../../data/bridge';
 import { recordedMs } from './pictures';
 import { pixelsOf } from './pixels';
 import { log, sendEvent } from './reports';

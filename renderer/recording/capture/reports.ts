@@ -1,4 +1,4 @@
-import { invoke } from '../../bridge';
+import { invoke } from '../../data/bridge';
 import type { CaptureRun } from './types';
 
 type CaptureEvent = Parameters<typeof invoke<'capture:event'>>[1];

@@ -1,0 +1,55 @@
+import { platform } from '../../../platform';
+import type { CaptureSource } from '../../../shared/contracts/recording';
+import type { ActiveRecording } from '../activeRecording';
+
+/** Where a recording's pictures come from, as the capture window is told. */
+export interface ResolvedSource {
+  id: string;
+  name: string;
+  kind: 'desktop' | 'camera';
+  /** Chosen by the user; otherwise it is the first screen. */
+  pinned: boolean;
+}
+
+/** Every screen and window that can be recorded. */
+export async function listCaptureSources(): Promise<CaptureSource[]> {
+  const sources = await platform.screens.sources(['screen', 'window']);
+  return sources.map(({ id, name, thumbnail }) => ({
+    id,
+    name,
+    kind: id.startsWith('screen:') ? 'screen' : 'window',
+    thumbnailDataUrl: thumbnail,
+  }));
+}
+
+export async function resolveSource(
+  recording: Pick<ActiveRecording, 'camera' | 'cameraDeviceId' | 'sourceId'>,
+): Promise<ResolvedSource> {
+  if (recording.camera) {
+    const id = recording.cameraDeviceId || 'default';
+    return { id, name: 'Camera', kind: 'camera', pinned: false };
+  }
+  return resolveScreenSource(recording.sourceId);
+}
+
+/** Without an id it is the first screen. Fails when the source isn't there. */
+export async function resolveScreenSource(sourceId: string | null): Promise<ResolvedSource> {
+  if (!sourceId) {
+    const [screen] = await platform.screens.sources(['screen']);
+    if (!screen) throw new Error('no screen sources available (Screen Recording permission?)');
+    return { id: screen.id, name: screen.name, kind: 'desktop', pinned: false };
+  }
+  const kind = sourceId.startsWith('screen:') ? 'screen' : 'window';
+  const listed = (await platform.screens.sources([kind])).find(({ id }) => id === sourceId);
+  const name = listed?.name ?? (await ownWindowName(sourceId));
+  if (name === null) throw new Error(`selected capture source is unavailable: ${sourceId}`);
+  return { id: sourceId, name, kind: 'desktop', pinned: true };
+}
+
+/** A lecture played inside Orbelo is recorded from Orbelo's own window. */
+async function ownWindowName(sourceId: string): Promise<string | null> {
+  for (const window of platform.windows.all()) {
+    if ((await window.captureSourceId()) === sourceId) return platform.app.name;
+  }
+  return null;
+}

@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
+import { platform } from '../../../platform';
+import type { ModelId } from '../../../shared/settings';
+import { isMissing } from '../../core/files';
+import {
+  type HelperResult,
+  helperInstalled,
+  helperPath,
+  runHelper,
+} from '../../core/helperPrograms';
+import { getDictionary, promptHintTerms } from '../../store/dictionary';
+import { shouldRetryOnCpu, whisperForceNoGpu } from './gpuFallback';
+import { isModelInstalled, modelPath, voiceActivityModel } from './modelFiles';
+import type { Recognised, RecogniseRequest, Recogniser, Segment } from './recogniser';
+
+const SHOWN_STDERR = 1200;
+const LINE = /^\[(\d+):(\d\d):(\d\d)[.,](\d{3}) --> (\d+):(\d\d):(\d\d)[.,](\d{3})\]\s*(.*)$/;
+
+export async function whisperCppRecogniser(model: ModelId): Promise<Recogniser> {
+  if (!(await isModelInstalled(model))) {
+    throw new Error(`whisper model ${model} not installed. Open Setup and download it.`);
+  }
+  if (!helperInstalled('whisper-cli')) {
+    throw new Error(`whisper-cli not found at ${helperPath('whisper-cli')}`);
+  }
+  return {
+    engine: 'whisper-cpp',
+    model,
+    recognise: (request) => recognise(model, request),
+  };
+}
+
+/** What the program said before it failed; the message has only the end of it. */
+export function stderrOf(error: unknown): string {
+  return (error as { stderr?: string } | null)?.stderr ?? '';
+}
+
+async function recognise(model: ModelId, request: RecogniseRequest): Promise<Recognised> {
+  const { signal, onSegment, onRestart } = request;
+  const outputBase = join(platform.app.tempPath(), `orbelo-whisper-${randomUUID()}`);
+  const args = await programArguments(model, request, outputBase);
+  let reported: Segment[] = [];
+  const run = (extra: string[]) =>
+    runHelper('whisper-cli', [...args, ...extra], {
+      signal,
+      onStdoutLine(line) {
+        const segment = parseLine(line);
+        if (!segment || signal.aborted) return;
+        reported.push(segment);
+        onSegment?.(segment);
+      },
+    });
+  try {
+    let ended = await run(whisperForceNoGpu() ? ['-ng'] : []);
+    const { code, signal: endedBy } = ended;
+    if (!signal.aborted && !whisperForceNoGpu() && shouldRetryOnCpu(code, endedBy)) {
+      console.error(
+        `[whisper] backend crashed (code=${code} signal=${endedBy}), retrying with --no-gpu`,
+      );
+      onRestart?.();
+      reported = [];
+      ended = await run(['-ng']);
+    }
+    signal.throwIfAborted();
+    return await readResult(`${outputBase}.json`, model, ended, reported);
+  } finally {
+    await rm(`${outputBase}.json`, { force: true });
+  }
+}
+
+async function programArguments(
+  model: ModelId,
+  { wavPath, language, fresh, lowPriority }: RecogniseRequest,
+  outputBase: string,
+): Promise<string[]> {
+  const processors = availableParallelism();
+  const threads = lowPriority
+    ? Math.max(1, Math.floor(processors / 4))
+    : Math.max(1, Math.min(8, processors - 2));
+  const args = ['-m', modelPath(model), '-f', wavPath, '-oj', '-of', outputBase];
+  // The program knows Norwegian by the one code only.
+  args.push('-l', language === 'nb' ? 'no' : language, '-t', String(threads));
+  const hint = fresh ? '' : promptHintTerms(await getDictionary());
+  if (hint) args.push('--prompt', hint);
+  const pauses = await voiceActivityModel();
+  if (pauses) args.push('--vad', '-vm', pauses);
+  if (fresh) args.push('-mc', '0');
+  return args;
+}
+
+async function readResult(
+  path: string,
+  model: ModelId,
+  { code, signal, stderr }: HelperResult,
+  reported: Segment[],
+): Promise<Recognised> {
+  const lastWords = stderr.trim().slice(-SHOWN_STDERR);
+  const failure = (what: string) =>
+    Object.assign(new Error(`whisper-cli ${what}: ${lastWords}`), { stderr });
+  if (code !== 0) throw failure(`exited code=${code} signal=${signal} model=${model}`);
+  let text: string;
+  try {
+    text = await readFile(path, 'utf8');
+  } catch (error) {
+    // Also an unknown option and an unreadable sound end with code 0.
+    if (isMissing(error)) throw failure('wrote no result');
+    throw error;
+  }
+  const { language, segments } = parseResult(text) ?? { language: 'unknown', segments: reported };
+  const spoken = segments.filter((segment) => segment.text !== '');
+  return { language: spoken.length > 0 ? language : 'unknown', segments: spoken };
+}
+
+interface ResultFile {
+  result?: { language?: string };
+  transcription?: { offsets?: { from?: number; to?: number }; text?: string }[];
+}
+
+/** Null when the file can't be parsed: the program writes odd texts as they are. */
+function parseResult(text: string): Recognised | null {
+  let file: ResultFile;
+  try {
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what breaks the JSON.
+    file = JSON.parse(text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f]/g, ' '));
+  } catch {
+    return null;
+  }
+  return {
+    language: /^[a-z]{2,16}$/.exec(file.result?.language ?? '')?.[0] ?? 'unknown',
+    segments: (file.transcription ?? []).map(({ offsets, text = '' }) => ({
+      startSec: (offsets?.from ?? 0) / 1000,
+      endSec: (offsets?.to ?? 0) / 1000,
+      text: text.trim(),
+    })),
+  };
+}
+
+function parseLine(line: string): Segment | null {
+  const parts = LINE.exec(line.trim());
+  if (!parts) return null;
+  const [fromHour, fromMin, fromSec, fromMs, toHour, toMin, toSec, toMs] = parts
+    .slice(1, 9)
+    .map(Number) as [number, number, number, number, number, number, number, number];
+  const text = parts[9]!.trim();
+  if (!text) return null;
+  return {
+    startSec: fromHour * 3600 + fromMin * 60 + fromSec + fromMs / 1000,
+    endSec: toHour * 3600 + toMin * 60 + toSec + toMs / 1000,
+    text,
+  };
+}

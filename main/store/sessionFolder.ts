@@ -1,0 +1,34 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
+import { Session } from '../../shared/session';
+import { changeJson, mustExist, sessionDir } from './foundations';
+import { buildTimeline } from './timeline';
+
+/** The microphone ("You") and the system's sound ("Others"); each has a folder of its name. */
+export type Track = 'mic' | 'system';
+
+export function trackDir(sessionId: string, track: Track): string {
+  return join(sessionDir(sessionId), track);
+}
+
+/** Such as "20250602T093000-a1b2c3": the UTC time and three random bytes. */
+export function newSessionId(now = new Date()): string {
+  const time = now.toISOString().slice(0, 19).replace(/[-:]/g, '');
+  return `${time}-${randomBytes(3).toString('hex')}`;
+}
+
+/**
+ * Every change of an existing session record goes through here, so that none is lost. A missing or
+ * invalid record fails and stays as it is. Answers the new record.
+ */
+export function updateSessionRecord(
+  sessionId: string,
+  change: (session: Session) => Session | undefined,
+): Promise<Session> {
+  return changeJson(join(sessionDir(sessionId), 'session.json'), Session, mustExist, change);
+}
+
+/** Doesn't wait: the timeline is derived, and is built again whenever it is missing. */
+export function rebuildTimeline(sessionId: string): void {
+  buildTimeline(sessionId).catch(() => {});
+}
