@@ -1,0 +1,147 @@
+import type { RefObject } from 'react';
+import type { PersonWire } from '../../shared/contracts/directory';
+import type {
+  CarriedTask,
+  DecisionWire,
+  MentionItemWire,
+  TaskItemWire,
+} from '../../shared/contracts/sessionItems';
+import type { TranscriptWire } from '../../shared/contracts/transcription';
+import type { ExtractionMetaWire, SessionListItem } from '../../shared/records';
+import type { TranscriptProgress } from '../../shared/sessionFiles';
+import type { LanguageCode, Settings } from '../../shared/settings';
+import type { PlayerApi } from '../player/playerApi';
+
+// What the page of a session hands to its parts: what it shows (`art`), what can be done (`actions`),
+// and what several parts work out from both (`derived`).
+
+/** The reading whose files lie in the session's own folder. Only this one can be edited. */
+export const PRIMARY = 'primary';
+
+/** Names a reading in a request: the primary one goes without a name. */
+export function ofReading(extractionId: string): { extractionId?: string } {
+  return extractionId === PRIMARY ? {} : { extractionId };
+}
+
+export type AudioSource = 'both' | 'mic' | 'system';
+export type MediaKind = 'audio' | 'screenshots' | 'video';
+
+export type TaskList = { items: TaskItemWire[] };
+export type DecisionList = { items: DecisionWire[] };
+export type MentionList = { items: MentionItemWire[] };
+
+/** A second that the player was asked to go to. `v` counts the requests, so that the same second can be asked for twice. */
+export interface SeekRequest {
+  sec: number;
+  v: number;
+  play: boolean;
+}
+
+export interface SessionPageValues {
+  transcript: TranscriptWire | null;
+  transcribing: boolean;
+  progress: TranscriptProgress | null;
+  /** Heard so far by the transcription that runs. */
+  liveText: string;
+  transcribeError: string | null;
+  langChoice: LanguageCode;
+  sourceChoice: AudioSource;
+
+  /** Of the reading on show, like the tasks and decisions. */
+  summary: string | null;
+  summarizing: boolean;
+  summaryStreaming: string;
+  summaryError: string | null;
+  tasks: TaskList | null;
+  extractingTasks: boolean;
+  tasksError: string | null;
+  decisions: DecisionList | null;
+  extractingDecisions: boolean;
+  decisionsError: string | null;
+  regeneratingAll: boolean;
+
+  notesText: string;
+  mentions: MentionList | null;
+  people: PersonWire[];
+  /** Open tasks of other sessions in the same folder. */
+  carryOver: CarriedTask[];
+
+  extractions: ExtractionMetaWire[];
+  currentExtractionId: string;
+
+  /** The language that the next text is written in; "auto" suits the meeting. */
+  outputLang: string;
+  /** The language that the texts are shown in; "original" is as they are stored. */
+  viewLang: string;
+  translating: boolean;
+  translateError: string | null;
+  tSummary: string | null;
+  tTasks: TaskList | null;
+  tDecisions: DecisionList | null;
+
+  activeTab: 'overview' | 'edit';
+  /** The player fills the page's width. */
+  reviewExpanded: boolean;
+  addOpen: boolean;
+  moreMenuOpen: boolean;
+  notesOpen: boolean;
+  correctOpen: boolean;
+  /** The word that the correction dialog begins with. */
+  correctWord: string;
+  seekFromOverview: SeekRequest | null;
+}
+
+/** Every value has a setter: `setTranscript`, `setTSummary`. They stay the same for as long as the page is there. */
+export type SessionPageSetters = {
+  [Name in keyof SessionPageValues as `set${Capitalize<Name>}`]: (
+    value: SessionPageValues[Name],
+  ) => void;
+};
+
+export interface SessionPageState extends Readonly<SessionPageValues>, SessionPageSetters {
+  seekTo(sec: number | undefined, options?: { play?: boolean }): void;
+}
+
+export interface SessionActions {
+  /** False when nothing was transcribed: one runs already, the user thought better of it, or it failed. */
+  transcribe(options?: { restart?: boolean; source?: AudioSource }): Promise<boolean>;
+  summarize(outputLanguage?: string): Promise<void>;
+  extractTasks(outputLanguage?: string): Promise<void>;
+  extractDecisions(outputLanguage?: string): Promise<void>;
+  regenerateAll(artifactTypeIds: string[] | null, outputLanguage?: string): Promise<void>;
+  selectViewLang(lang: string): Promise<void>;
+  /** These two ask first. */
+  onClickDelete(): Promise<void>;
+  onClickDeleteType(kind: MediaKind): Promise<void>;
+  dismissPersonMentions(personId: string): Promise<void>;
+  refreshMentions(): Promise<void>;
+  refreshAttach(): Promise<void>;
+}
+
+export interface DerivedSessionView {
+  canTranscribe: boolean;
+  /** Recorded time, without pauses. */
+  totalSec: number;
+  /** The people of the directory whom the session's mentions link to. */
+  headerPeople: PersonWire[];
+  ownerPerson: PersonWire | undefined;
+  /** The owner first, then the others, each once. */
+  uniqHeaderPeople: PersonWire[];
+  headerOrgProjects: MentionItemWire[];
+  hasExportContent: boolean;
+  hasMedia: boolean;
+  /** The primary reading is shown as it is stored: its tasks and decisions can be ticked and changed. */
+  canEdit: boolean;
+}
+
+/** What the player's place on the page is given. */
+export interface SessionReviewHeroProps {
+  item: SessionListItem;
+  settings: Settings;
+  /** Each request is a number of its own, also for the same second. */
+  effectiveSeek?: number;
+  art: SessionPageState;
+  actions: SessionActions;
+  derived: DerivedSessionView;
+  playerApiRef: RefObject<PlayerApi | null>;
+}
