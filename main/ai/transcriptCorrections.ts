@@ -2,9 +2,9 @@ import type { ChannelReply } from '../../shared/contracts';
 import { Transcript } from '../../shared/sessionFiles';
 import { wordRegex } from '../../shared/words';
 import { readTranscript, transcriptPath } from '../recording/transcription/transcriptFile';
-import { assertNotTranscribing } from '../recording/transcription/transcriptionRuns';
 import { getDictionary, glossaryLines } from '../store/dictionary';
 import { breathe, changeJson, mustExist } from '../store/foundations';
+import { assertNotInUse } from '../store/sessionUse';
 import { isRecord, normaliseSourceIds, tryParseArray } from './structuredOutput';
 import { NO_TRANSCRIPT } from './transcriptText';
 import { aiWorker } from './worker';
@@ -31,7 +31,7 @@ export async function applyDictionaryToSession(
     // The longest first, or "data lake house" would be taken for "data lake".
     const misheard = wordRegex(...[...termOf.keys()].sort((a, b) => b.length - a.length));
     await changeJson(path, Transcript, transcriptMustExist, async (transcript) => {
-      assertNotTranscribing(sessionId);
+      assertNotInUse(sessionId, 'transcription');
       const utterances = [...transcript.utterances];
       for (const [index, utterance] of utterances.entries()) {
         await breathe();

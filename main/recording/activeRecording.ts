@@ -1,5 +1,6 @@
 import type { Crop } from '../../shared/contracts/recording';
 import type { CaptureQuality, LanguageCode } from '../../shared/settings';
+import { claimSession } from '../store/sessionUse';
 import type { ResolvedSource } from './capture/captureSources';
 
 /** What runs by itself once the recording has ended. */
@@ -42,6 +43,7 @@ export interface ActiveRecording {
 }
 
 let active: ActiveRecording | null = null;
+let letGo = () => {};
 
 /** The one recording that runs or is paused. */
 export function getActiveRecording(): ActiveRecording | null {
@@ -49,6 +51,8 @@ export function getActiveRecording(): ActiveRecording | null {
 }
 
 export function setActiveRecording(recording: ActiveRecording | null): void {
+  letGo();
+  letGo = recording ? claimSession(recording.sessionId, 'recording') : () => {};
   active = recording;
 }
 

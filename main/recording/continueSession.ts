@@ -5,6 +5,7 @@ import { Session, type SessionSource } from '../../shared/session';
 import { CaptureQuality } from '../../shared/settings';
 import { mustExist, readJson, sessionDir } from '../store/foundations';
 import { rebuildTimeline, type Track, trackDir, updateSessionRecord } from '../store/sessionFolder';
+import { assertNotInUse } from '../store/sessionUse';
 import { type ActiveRecording, getActiveRecording } from './activeRecording';
 import { resolveScreenSource } from './capture/captureSources';
 import { highestScreenshot } from './capture/screenshots';
@@ -15,7 +16,6 @@ import { recoverSession } from './recover';
 import { chunkPath, listChunks, nextChunkIndex } from './sound/chunks';
 import { systemAudioSupported } from './sound/systemAudio';
 import { SAMPLE_RATE, wavHeader, wavSeconds } from './sound/wav';
-import { assertNotTranscribing } from './transcription/transcriptionRuns';
 
 interface Overrides {
   /** Empty: the first screen. Absent: the source of before. */
@@ -34,7 +34,7 @@ export function continueSession(
   return inOrder(async () => {
     const path = sessionDir(sessionId);
     if (getActiveRecording()) throw new Error('another recording is already in progress');
-    assertNotTranscribing(sessionId);
+    assertNotInUse(sessionId, 'transcription');
     await recoverSession(sessionId).catch(() => {});
     const read = await readJson(join(path, 'session.json'), Session);
     const before = read.state === 'ok' ? read.value : mustExist(read.state, read.reason);

@@ -14,13 +14,13 @@ import {
   trackDir,
   updateSessionRecord,
 } from '../store/sessionFolder';
+import { endUse } from '../store/sessionUse';
 import { type ActiveRecording, getActiveRecording, setActiveRecording } from './activeRecording';
 import { finishVideo, startVideo } from './capture/video';
 import { logged, startSources, stopSources } from './recordingSources';
 import { askForPipeline, endWatches, startWatches } from './recordingWatches';
 import { systemAudioSupported } from './sound/systemAudio';
 import { drainLive, startLive } from './transcription/liveTranscription';
-import { endTranscription } from './transcription/transcriptionRuns';
 
 export type StartOptions = Omit<ChannelRequest<'recording:startSession'>, 'title'>;
 export type Started = ChannelReply<'recording:startSession'>;
@@ -161,7 +161,7 @@ async function finishRecording(sessionId: string): Promise<{ path: string }> {
   }
   // Another run follows this recording, and must find the way free.
   if (isActive && (active.afterStop?.transcribe || active.continued)) {
-    await endTranscription(sessionId);
+    await endUse(sessionId, 'transcription');
   }
   try {
     await updateSessionRecord(sessionId, (session) => {

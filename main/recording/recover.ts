@@ -4,8 +4,7 @@ import { Session, type SessionStatus } from '../../shared/session';
 import { readJson, sessionDir } from '../store/foundations';
 import { rebuildTimeline, updateSessionRecord } from '../store/sessionFolder';
 import { readSessions } from '../store/sessions';
-import { getActiveRecording } from './activeRecording';
-import { isTranscribing } from './transcription/transcriptionRuns';
+import { isInUse } from '../store/sessionUse';
 
 export interface Recovery {
   recovered: boolean;
@@ -36,8 +35,8 @@ export async function recoverSession(sessionId: string): Promise<Recovery> {
     return { recovered: false, status: 'error', reason: 'not-found', found: NOTHING };
   }
   const { status } = read.value;
-  const isInUse = getActiveRecording()?.sessionId === sessionId || isTranscribing(sessionId);
-  if (status === 'ready' || isInUse) {
+  const isBusy = isInUse(sessionId, 'recording') || isInUse(sessionId, 'transcription');
+  if (status === 'ready' || isBusy) {
     return { recovered: false, status, reason: 'already-ready', found: NOTHING };
   }
   const { found, isEmpty } = await findData(folder);

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import { onDeleted } from '../store/deletions';
 import { assertSessionId, SESSION_ID_RE } from '../store/foundations';
 import { askIndex } from './askIndex';
 import { startPass } from './embeddings';
@@ -62,3 +63,5 @@ export async function removeSession(sessionId: string): Promise<void> {
   assertSessionId(sessionId);
   await askIndex('removeSession', sessionId);
 }
+
+onDeleted('sessions', 'search index removeSession', removeSession);

@@ -5,6 +5,7 @@ import type { CarriedTask } from '../../shared/contracts/sessionItems';
 import type { DynamicMatchWire } from '../../shared/records';
 import { Space } from '../../shared/session';
 import { parseSessionFile } from '../../shared/sessionFiles';
+import { tellDeleted } from './deletions';
 import {
   assertSessionId,
   changeJson,
@@ -168,6 +169,7 @@ export async function deleteFolder(folderId: string): Promise<void> {
         folder.kind === 'manual' && folder.parentId === folderId ? { ...folder, parentId } : folder,
       );
   });
+  await tellDeleted('folders', folderId);
 }
 
 /** A session lies in one manual folder at most, so it leaves the one it was in. */

@@ -1,6 +1,6 @@
 import { type Stats, statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, join, resolve, sep } from 'node:path';
 import type { ZodType } from 'zod';
 import { platform } from '../../platform';
 import { messageOf } from '../../shared/messageOf';
@@ -222,6 +222,13 @@ export async function readKept<T>(path: string, parse: (text: string) => T): Pro
   const value = parse(await readFile(path, 'utf8'));
   if (found) kept.set(path, { mtimeMs: found.mtimeMs, size: found.size, ino: found.ino, value });
   return value;
+}
+
+/** For a folder that is gone: what was known of its files only takes up memory. */
+export function forgetFilesIn(folder: string): void {
+  for (const known of [asked, kept]) {
+    for (const path of known.keys()) if (path.startsWith(folder + sep)) known.delete(path);
+  }
 }
 
 function isSameFile(a: Omit<Kept, 'value'>, b: Omit<Kept, 'value'>): boolean {

@@ -8,7 +8,6 @@ import {
   Transcript,
 } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
-import { assertNotTranscribing } from '../recording/transcription/transcriptionRuns';
 import {
   changeJson,
   cut,
@@ -19,6 +18,7 @@ import {
   sessionDir,
 } from './foundations';
 import { rebuildTimeline } from './sessionFolder';
+import { assertNotInUse } from './sessionUse';
 
 // What the user corrects in the files of a session's primary reading. Each edit answers the whole
 // new document; one that names an unknown task or decision changes nothing.
@@ -29,7 +29,7 @@ export async function updateUtterance(
   text: string,
 ): Promise<Transcript> {
   return changeJson(fileOf(sessionId, 'transcript.json'), Transcript, mustExist, (transcript) => {
-    assertNotTranscribing(sessionId);
+    assertNotInUse(sessionId, 'transcription');
     const { utterances } = transcript;
     if (!utterances.some(({ id }) => id === utteranceId)) {
       throw new Error(`utterance ${utteranceId} not found`);

@@ -1,9 +1,9 @@
 import { access, readFile, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
-import { type ActiveRecording, setActiveRecording } from '../recording/activeRecording';
-import { runTranscription } from '../recording/transcription/transcriptionRuns';
+import { onDeleted } from './deletions';
 import { sessionsRoot } from './foundations';
 import {
   captureLog,
@@ -13,6 +13,7 @@ import {
   listSessionMeta,
   listSessions,
 } from './sessions';
+import { claimSession } from './sessionUse';
 import { writeSession } from './testSessions';
 
 const trash = vi.spyOn(platform.system, 'moveToTrash');
@@ -104,21 +105,26 @@ test.each<{ scope: DeleteScope; trashed: string[]; bytes: number; joinedAudio: b
 );
 
 test('the session being recorded is not deleted, not even a part of it', async () => {
-  setActiveRecording({ sessionId: 'running' } as ActiveRecording);
+  const letGo = claimSession('running', 'recording');
   await expect(deleteSession('running', 'video')).rejects.toThrow('this session is being recorded');
-  setActiveRecording(null);
+  letGo();
   expect(trash).not.toHaveBeenCalled();
 });
 
 test('sound that is being transcribed stays, unless the whole session goes', async () => {
   await writeSession('heard', {}, media);
-  const run = runTranscription('heard', async (cancelled) => {
-    await new Promise((resolve) => cancelled.addEventListener('abort', resolve));
+  const letGo = claimSession('heard', 'transcription', async () => {
+    await delay(10);
     expect(trash).not.toHaveBeenCalled();
+    letGo();
   });
   await expect(deleteSession('heard', 'audio')).rejects.toThrow('transcription already running');
+  const forget = vi.fn();
+  const stopListening = onDeleted('sessions', 'test', forget);
   await deleteSession('heard', 'all');
-  await run;
+  stopListening();
+  expect(trash).toHaveBeenCalledOnce();
+  expect(forget).toHaveBeenCalledWith('heard');
 });
 
 test('log lines keep their order, and a bad id is ignored', async () => {

@@ -5,13 +5,9 @@ import type { SessionListItem } from '../../shared/records';
 import { SESSION_THUMBNAIL_FILE, type Session, type Space } from '../../shared/session';
 import { parseSessionFile } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
-import { getActiveRecording } from '../recording/activeRecording';
+import { tellDeleted } from './deletions';
 import {
-  assertNotTranscribing,
-  endTranscription,
-} from '../recording/transcription/transcriptionRuns';
-import { removeSession } from '../search/reconcile';
-import {
+  forgetFilesIn,
   inTurn,
   joinNext,
   mapInParallel,
@@ -23,6 +19,7 @@ import {
   statOf,
 } from './foundations';
 import { MEDIA_FOLDERS, type MediaFolder, measureMedia, saveMeasures } from './mediaSizes';
+import { assertNotInUse, endUse } from './sessionUse';
 
 export interface StoredSession {
   session: Session;
@@ -106,19 +103,16 @@ const FOLDERS_OF_SCOPE: Record<Exclude<DeleteScope, 'all'>, readonly MediaFolder
 /** Moves a session, or the media of one kind, to the system's trash. Answers the bytes freed. */
 export async function deleteSession(sessionId: string, scope: DeleteScope): Promise<number> {
   const path = sessionDir(sessionId);
-  if (getActiveRecording()?.sessionId === sessionId) {
-    throw new Error('this session is being recorded');
-  }
-  if (scope === 'raw' || scope === 'audio') assertNotTranscribing(sessionId);
+  assertNotInUse(sessionId, 'recording');
+  if (scope === 'raw' || scope === 'audio') assertNotInUse(sessionId, 'transcription');
   if (scope === 'all') {
-    await endTranscription(sessionId);
+    await endUse(sessionId, 'transcription');
     const sizes = await Promise.all(
       MEDIA_FOLDERS.map((folder) => measureMedia(path, folder, false)),
     );
     await platform.system.moveToTrash(path);
-    await removeSession(sessionId).catch((error) => {
-      console.error(`[sessions] search index removeSession failed: ${error}`);
-    });
+    forgetFilesIn(path);
+    await tellDeleted('sessions', sessionId);
     return sizes.reduce((sum, { bytes }) => sum + bytes, 0);
   }
   let bytesFreed = 0;

@@ -16,8 +16,8 @@ import {
 import { updateSettings } from '../../core/settings';
 import { inTurn, largestNumber } from '../../store/foundations';
 import { type Track, updateSessionRecord } from '../../store/sessionFolder';
+import { isInUse } from '../../store/sessionUse';
 import { buildTimeline } from '../../store/timeline';
-import { getActiveRecording } from '../activeRecording';
 import { findEcho } from '../sound/echo';
 import { cachePath, concatSourceWav } from '../sound/joinedSound';
 import { sliceWav } from '../sound/wav';
@@ -317,7 +317,7 @@ async function giveUp(work: Work, error: unknown): Promise<Error> {
 
 /** A recording that runs keeps its own status. */
 async function setStatus(sessionId: string, status: SessionStatus): Promise<void> {
-  if (getActiveRecording()?.sessionId === sessionId) return;
+  if (isInUse(sessionId, 'recording')) return;
   await updateSessionRecord(sessionId, (session) => ({ ...session, status }));
 }
 
