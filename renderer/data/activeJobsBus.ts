@@ -1,3 +1,4 @@
+import { createStore, useStore } from './createStore';
 import { newRunId } from './runId';
 
 export interface ActiveJobMeta {
@@ -12,30 +13,30 @@ export interface ActiveJob extends ActiveJobMeta {
   startedAt: number;
 }
 
-const listeners = new Set<(jobs: ActiveJob[]) => void>();
-let jobs: ActiveJob[] = [];
+const jobs = createStore<ActiveJob[]>([]);
+
+export function useActiveJobs(): ActiveJob[] {
+  return useStore(jobs);
+}
 
 /** The transcription and AI jobs that this window is waiting for, oldest first. */
 export const activeJobsBus = {
-  list: (): ActiveJob[] => jobs,
+  list: jobs.get,
 
   start(meta: ActiveJobMeta): string {
     const id = newRunId();
-    replace([...jobs, { ...meta, id, startedAt: Date.now() }]);
+    jobs.set([...jobs.get(), { ...meta, id, startedAt: Date.now() }]);
     return id;
   },
 
   end(id: string): void {
-    const remaining = jobs.filter((job) => job.id !== id);
-    if (remaining.length < jobs.length) replace(remaining);
+    const remaining = jobs.get().filter((job) => job.id !== id);
+    if (remaining.length < jobs.get().length) jobs.set(remaining);
   },
 
   subscribe(listener: (jobs: ActiveJob[]) => void): () => void {
-    listeners.add(listener);
-    listener(jobs);
-    return () => {
-      listeners.delete(listener);
-    };
+    listener(jobs.get());
+    return jobs.subscribe(listener);
   },
 };
 
@@ -50,9 +51,4 @@ export async function withActiveJob<T>(
   } finally {
     activeJobsBus.end(id);
   }
-}
-
-function replace(next: ActiveJob[]): void {
-  jobs = next;
-  for (const listener of listeners) listener(jobs);
 }

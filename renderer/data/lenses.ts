@@ -1,24 +1,22 @@
 import type { TFunction } from 'i18next';
-import { useEffect, useState } from 'react';
 import type { LensWire } from '../../shared/records';
 import { invoke } from './bridge';
+import { useStore } from './createStore';
+import { createLoadedStore } from './loadedStore';
+import { nothing } from './sessionsBus';
 
 export type LensName = Pick<LensWire, 'id' | 'name'>;
 
+const NONE: LensName[] = [];
+
+const lenses = createLoadedStore(
+  async (): Promise<LensName[]> => (await invoke('lenses:list', {})).lenses,
+  nothing,
+);
+
 /** The lenses, empty until they are known and when they can't be read. */
 export function useLenses(): LensName[] {
-  const [lenses, setLenses] = useState<LensName[]>([]);
-  useEffect(() => {
-    let shown = true;
-    invoke('lenses:list', {}).then(
-      (reply) => shown && setLenses(reply.lenses),
-      () => {},
-    );
-    return () => {
-      shown = false;
-    };
-  }, []);
-  return lenses;
+  return useStore(lenses) ?? NONE;
 }
 
 /** The built-in lenses have translated names, the user's own are called as the user called them. */

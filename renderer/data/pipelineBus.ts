@@ -1,4 +1,5 @@
 import type { Space } from '../../shared/session';
+import { createStore, useStore } from './createStore';
 import { newRunId } from './runId';
 
 /** The `error` of a run that ended because nothing was said in the recording. */
@@ -34,12 +35,15 @@ const IDLE: PipelineState = {
   error: null,
 };
 
-const listeners = new Set<(state: PipelineState) => void>();
-let state = IDLE;
+const run = createStore(IDLE);
+
+export function usePipelineRun(): PipelineState {
+  return useStore(run);
+}
 
 /** The one pipeline run this window shows. A new run takes the place of the one shown before. */
 export const pipelineBus = {
-  get: (): PipelineState => state,
+  get: run.get,
 
   start(
     sessionId: string,
@@ -65,21 +69,27 @@ export const pipelineBus = {
   },
 
   step(index: number, label: string): void {
-    const labels = [...state.phaseLabels];
+    const { phaseLabels, total } = run.get();
+    const labels = [...phaseLabels];
     while (labels.length < index) labels.push(null);
     labels[index] = label;
-    const total = Math.max(state.total, index + 1);
-    change({ status: 'running', index, label, phaseLabels: labels, total });
+    change({
+      status: 'running',
+      index,
+      label,
+      phaseLabels: labels,
+      total: Math.max(total, index + 1),
+    });
   },
 
-  fail(error: string, atIndex: number = state.index): void {
+  fail(error: string, atIndex: number = run.get().index): void {
     change({ status: 'error', error, index: atIndex });
   },
 
   finish(): void {
     change({ status: 'done' });
     setTimeout(() => {
-      if (state.status === 'done') change(IDLE);
+      if (run.get().status === 'done') change(IDLE);
     }, DONE_SHOWN_MS);
   },
 
@@ -89,15 +99,11 @@ export const pipelineBus = {
   },
 
   subscribe(listener: (state: PipelineState) => void): () => void {
-    listeners.add(listener);
-    listener(state);
-    return () => {
-      listeners.delete(listener);
-    };
+    listener(run.get());
+    return run.subscribe(listener);
   },
 };
 
 function change(changed: Partial<PipelineState>): void {
-  state = { ...state, ...changed };
-  for (const listener of listeners) listener(state);
+  run.set({ ...run.get(), ...changed });
 }

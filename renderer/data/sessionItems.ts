@@ -1,53 +1,60 @@
-import { useSyncExternalStore } from 'react';
 import type { SessionListItem } from '../../shared/records';
 import { invoke } from './bridge';
+import { useStore } from './createStore';
+import { createLoadedStore } from './loadedStore';
 import { sessionsBus } from './sessionsBus';
 
 const NONE: SessionListItem[] = [];
 
-let items: SessionListItem[] | null = null;
-let reading = false;
-let outdated = false;
-let stopListening: (() => void) | null = null;
-const listeners = new Set<() => void>();
+/** The sessions to ask for at the next read; null for all. */
+let outdated: Set<string> | null = null;
 
-/** Every session of every space, newest first; null until the first answer. Read once for all who show it. */
+const items = createLoadedStore(load, (readAgain) => {
+  outdated = null;
+  return sessionsBus.subscribe((sessionId) => {
+    if (sessionId === undefined) outdated = null;
+    else outdated?.add(sessionId);
+    readAgain();
+  });
+});
+
+/** Every session of every space, newest first; null until the first answer. */
 export function useLoadedSessionItems(): SessionListItem[] | null {
-  return useSyncExternalStore(subscribe, () => items);
+  return useStore(items);
 }
 
 export function useSessionItems(): SessionListItem[] {
   return useLoadedSessionItems() ?? NONE;
 }
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  if (!stopListening) {
-    stopListening = sessionsBus.subscribe(() => void read());
-    void read();
+async function load(): Promise<SessionListItem[]> {
+  const known = items.get();
+  const changed = known && outdated;
+  outdated = new Set();
+  try {
+    if (changed) return withChanged(known, await Promise.all([...changed].map(readItem)));
+  } catch {
+    // Deleted, or not to be read: the whole list knows.
   }
-  return () => {
-    listeners.delete(listener);
-    if (listeners.size > 0) return;
-    stopListening?.();
-    stopListening = null;
-  };
+  try {
+    return (await invoke('sessions:list', {})).items;
+  } catch (failure) {
+    outdated = null;
+    throw failure;
+  }
 }
 
-/** A change during a read makes one more read, however many changes there were. */
-async function read(): Promise<void> {
-  outdated = true;
-  if (reading) return;
-  reading = true;
-  try {
-    while (outdated) {
-      outdated = false;
-      items = (await invoke('sessions:list', {})).items;
-      for (const listener of listeners) listener();
-    }
-  } catch {
-    // What was shown stays until a later read succeeds.
-  } finally {
-    reading = false;
-  }
+function readItem(sessionId: string): Promise<SessionListItem> {
+  return invoke('sessions:get', { sessionId });
+}
+
+/** The list with these in their places, new ones included. */
+export function withChanged(
+  known: SessionListItem[],
+  changed: SessionListItem[],
+): SessionListItem[] {
+  const ids = new Set(changed.map((item) => item.session.id));
+  return [...known.filter((item) => !ids.has(item.session.id)), ...changed].sort(
+    (a, b) => Date.parse(b.session.startedAt) - Date.parse(a.session.startedAt),
+  );
 }

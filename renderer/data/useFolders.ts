@@ -1,24 +1,30 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useMemo } from 'react';
 import type { FolderWire } from '../../shared/records';
 import { invoke } from './bridge';
-import { sessionsBus } from './sessionsBus';
+import { useStore } from './createStore';
+import { createLoadedStore } from './loadedStore';
+import { usePlace } from './navigation';
+import { anySession } from './sessionsBus';
+
+const folders = createLoadedStore(
+  async (): Promise<FolderWire[]> => (await invoke('folders:list', {})).folders,
+  anySession,
+);
 
 /** The folders of every space, read again whenever sessions change; null until the first answer. */
 export function useFolders() {
-  const [folders, setFolders] = useState<FolderWire[] | null>(null);
+  return { folders: useStore(folders), refreshFolders: folders.read };
+}
 
-  const refreshFolders = useCallback(async () => {
-    try {
-      setFolders((await invoke('folders:list', {})).folders);
-    } catch {
-      // What was shown stays.
-    }
-  }, []);
+/** The folders of the space on screen, none until they are known. */
+export function useSpaceFolders(): FolderWire[] {
+  const { space } = usePlace();
+  const all = useStore(folders);
+  return useMemo(() => all?.filter((folder) => folder.space === space) ?? [], [all, space]);
+}
 
-  useEffect(() => {
-    void refreshFolders();
-    return sessionsBus.subscribe(() => void refreshFolders());
-  }, [refreshFolders]);
-
-  return { folders, refreshFolders };
+/** The folder selected in the sidebar: new recordings go there. */
+export function useSelectedFolder(): FolderWire | null {
+  const { selectedFolderId } = usePlace();
+  return useSpaceFolders().find((folder) => folder.id === selectedFolderId) ?? null;
 }

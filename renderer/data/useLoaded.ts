@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { errorText } from './errors';
-import { sessionsBus } from './sessionsBus';
+import { createReader } from './reader';
+import type { Changes } from './sessionsBus';
 
 export interface Loaded<T> {
   value?: T;
@@ -8,33 +9,28 @@ export interface Loaded<T> {
 }
 
 /**
- * Something read from the main process, and read again whenever sessions change. `about` names what it
- * is about: a new one begins empty, and late answers to the old one are dropped. The last value stays
- * until the next is there; a success clears an earlier error.
+ * Something read from the main process, and read again whenever what it depends on changes: `nothing`,
+ * `anySession`, `oneSession(id)` or a subscription of your own. `about` names what it is about: a new
+ * one begins empty, and late answers to the old one are dropped. The last value stays until the next is
+ * there; a success clears an earlier error.
  */
-export function useLoaded<T>(about: string, load: () => Promise<T>): Loaded<T> {
+export function useLoaded<T>(about: string, load: () => Promise<T>, dependsOn: Changes): Loaded<T> {
   const [loaded, setLoaded] = useState<Loaded<T> & { about: string }>({ about });
-  const latestLoad = useRef(load);
-  latestLoad.current = load;
+  const latest = useRef({ load, dependsOn });
+  latest.current = { load, dependsOn };
 
   useEffect(() => {
-    let turns = 0;
-    const read = async () => {
-      turns += 1;
-      const turn = turns;
-      let next: Loaded<T>;
-      try {
-        next = { value: await latestLoad.current(), error: undefined };
-      } catch (failure) {
-        next = { error: errorText(failure) };
-      }
-      if (turn !== turns) return;
+    const show = (next: Loaded<T>) =>
       setLoaded((last) => ({ ...(last.about === about ? last : { about }), ...next }));
-    };
-    void read();
-    const stopListening = sessionsBus.subscribe(() => void read());
+    const reader = createReader(
+      () => latest.current.load(),
+      (value) => show({ value, error: undefined }),
+      (failure) => show({ error: errorText(failure) }),
+    );
+    void reader.read();
+    const stopListening = latest.current.dependsOn(() => void reader.read());
     return () => {
-      turns += 1;
+      reader.stop();
       stopListening();
     };
   }, [about]);

@@ -1,5 +1,6 @@
-import { useCallback, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import type { CustomTheme, Settings, ThemeMode, ThemePalette } from '../../shared/settings';
+import { createStore, useStore } from './createStore';
 import { patchSettings } from './settings';
 import { writeStored } from './storage';
 import {
@@ -16,65 +17,57 @@ import {
   themeAttributes,
 } from './theme';
 
+const shown = createStore(readStoredTheme());
+
 /** The look of the main window: kept in its storage for the next start, and in the settings. */
-export function useTheme() {
-  const [theme, setTheme] = useState(readStoredTheme);
+export function useTheme(): Theme {
+  return useStore(shown);
+}
+
+/** Gives the window its look. Returns the attributes that hand it to a part of the page. */
+export function useThemedDocument(): ReturnType<typeof themeAttributes> {
+  const theme = useTheme();
   const prefersDark = useSyncExternalStore(subscribeToSystemTheme, systemPrefersDark);
   const attributes = useMemo(() => themeAttributes(theme, prefersDark), [theme, prefersDark]);
   useLayoutEffect(() => applyThemeToDocument(attributes), [attributes]);
-
-  const change = useCallback((changed: Partial<Theme>) => {
-    store(changed);
-    setTheme((theme) => ({ ...theme, ...changed }));
-  }, []);
-
-  return {
-    theme,
-    attributes,
-
-    /** The settings win over the window's storage; a key they lack leaves the stored value in force. */
-    adoptTheme: useCallback(
-      ({ themeMode, themePalette, customTheme }: Settings) =>
-        change({
-          ...(themeMode && { mode: themeMode }),
-          ...(themePalette && { palette: themePalette }),
-          ...(customTheme && { custom: customTheme }),
-        }),
-      [change],
-    ),
-
-    updateThemeMode: useCallback(
-      (mode: ThemeMode) => {
-        change({ mode });
-        mirror({ themeMode: mode });
-      },
-      [change],
-    ),
-    updateThemePalette: useCallback(
-      (palette: ThemePalette) => {
-        change({ palette });
-        mirror({ themePalette: palette });
-      },
-      [change],
-    ),
-    updateCustomTheme: useCallback(
-      (custom: CustomTheme) => {
-        change({ palette: 'custom', custom });
-        mirror({ themePalette: 'custom', customTheme: custom });
-      },
-      [change],
-    ),
-    updateShadowDepth: useCallback((shadows: ShadowDepth) => change({ shadows }), [change]),
-  };
+  return attributes;
 }
 
-export type ThemeControls = ReturnType<typeof useTheme>;
+/** The settings win over the window's storage; a key they lack leaves the stored value in force. */
+export function adoptTheme({ themeMode, themePalette, customTheme }: Settings): void {
+  change({
+    ...(themeMode && { mode: themeMode }),
+    ...(themePalette && { palette: themePalette }),
+    ...(customTheme && { custom: customTheme }),
+  });
+}
 
-function store({ mode, palette, custom, shadows }: Partial<Theme>): void {
+export function updateThemeMode(mode: ThemeMode): void {
+  change({ mode });
+  mirror({ themeMode: mode });
+}
+
+export function updateThemePalette(palette: ThemePalette): void {
+  change({ palette });
+  mirror({ themePalette: palette });
+}
+
+export function updateCustomTheme(custom: CustomTheme): void {
+  change({ palette: 'custom', custom });
+  mirror({ themePalette: 'custom', customTheme: custom });
+}
+
+export function updateShadowDepth(shadows: ShadowDepth): void {
+  change({ shadows });
+}
+
+function change(changed: Partial<Theme>): void {
+  const { mode, palette, custom, shadows } = changed;
   if (mode) writeStored(THEME_MODE_KEY, mode);
   if (palette) writeStored(THEME_PALETTE_KEY, palette);
   if (custom) writeStored(THEME_CUSTOM_KEY, JSON.stringify(custom));
   if (shadows) writeStored(THEME_SHADOWS_KEY, shadows);
+  shown.set({ ...shown.get(), ...changed });
 }
 
 /** Should it fail, the window keeps the new look and the settings keep the old one. */

@@ -1,5 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
+import { useNavigate } from '../data/navigation';
+import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { Empty, ErrorLine } from '../ui/messages';
 import './directory.css';
@@ -12,20 +14,18 @@ const TEXTS: Record<EntityKind, { title: string; empty: string }> = {
   project: { title: 'nav.projects', empty: 'entity.empty.noProjects' },
 };
 
-export function PeoplePage({ onOpenPerson }: { onOpenPerson: (id: string) => void }) {
-  return <Directory kind="person" onOpen={onOpenPerson} />;
+export function PeoplePage() {
+  return <Directory kind="person" />;
 }
 
-export function EntityDirectoryPage(props: {
-  kind: 'organisation' | 'project';
-  onOpen: (id: string) => void;
-}) {
-  return <Directory {...props} />;
+export function EntityDirectoryPage({ kind }: { kind: 'organisation' | 'project' }) {
+  return <Directory kind={kind} />;
 }
 
-function Directory({ kind, onOpen }: { kind: EntityKind; onOpen: (id: string) => void }) {
+function Directory({ kind }: { kind: EntityKind }) {
   const { t } = useTranslation();
-  const { value: entries, error } = useLoaded(kind, () => listEntries(kind));
+  const { openEntity } = useNavigate();
+  const { value: entries, error } = useLoaded(kind, () => listEntries(kind), anySession);
   return (
     <div className="page directory">
       <h1>{t(TEXTS[kind].title)}</h1>
@@ -34,7 +34,11 @@ function Directory({ kind, onOpen }: { kind: EntityKind; onOpen: (id: string) =>
       <ul className="directory-list">
         {entries?.map((entry) => (
           <li key={entry.id}>
-            <button type="button" className="directory-entry" onClick={() => onOpen(entry.id)}>
+            <button
+              type="button"
+              className="directory-entry"
+              onClick={() => openEntity(kind, entry.id)}
+            >
               <Portrait kind={kind} entry={entry} />
               <b>{entry.name}</b>
               <span>{entry.email ?? entry.aliases?.join(', ')}</span>

@@ -1,6 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
 import { formatDate } from '../data/i18n';
+import { useNavigate } from '../data/navigation';
+import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { Button } from '../ui/Button';
 import { ErrorLine } from '../ui/messages';
@@ -8,62 +10,61 @@ import './directory.css';
 import { Portrait } from '../parts/Portrait';
 import { readProfile } from './entries';
 
-const TEXTS: Record<EntityKind, { back: string; sessions: string; noSessions: string }> = {
+const TEXTS: Record<
+  EntityKind,
+  {
+    list: 'people' | 'organisations' | 'projects';
+    back: string;
+    sessions: string;
+    noSessions: string;
+  }
+> = {
   person: {
+    list: 'people',
     back: 'person.backToPeople',
     sessions: 'person.sessionsHeading',
     noSessions: 'person.sessionsEmpty',
   },
   organisation: {
+    list: 'organisations',
     back: 'entity.backToOrganisations',
     sessions: 'entity.sessionsHeading',
     noSessions: 'entity.sessionsEmpty',
   },
   project: {
+    list: 'projects',
     back: 'entity.backToProjects',
     sessions: 'entity.sessionsHeading',
     noSessions: 'entity.sessionsEmpty',
   },
 };
 
-export function PersonDetailPage({
-  personId,
-  ...callbacks
-}: {
-  personId: string;
-  onBack: () => void;
-  onOpenSession: (id: string) => void;
-}) {
-  return <Profile kind="person" id={personId} {...callbacks} />;
+export function PersonDetailPage({ personId }: { personId: string }) {
+  return <Profile kind="person" id={personId} />;
 }
 
-export function EntityDetailPage(props: {
-  kind: 'organisation' | 'project';
-  id: string;
-  onBack: () => void;
-  onOpenSession: (id: string) => void;
-}) {
+export function EntityDetailPage(props: { kind: 'organisation' | 'project'; id: string }) {
   return <Profile {...props} />;
 }
 
 /** Who or what this is, and the sessions in which it came up. */
-function Profile({
-  kind,
-  id,
-  onBack,
-  onOpenSession,
-}: {
-  kind: EntityKind;
-  id: string;
-  onBack: () => void;
-  onOpenSession: (id: string) => void;
-}) {
+function Profile({ kind, id }: { kind: EntityKind; id: string }) {
   const { t } = useTranslation();
-  const { value: profile, error } = useLoaded(`${kind} ${id}`, () => readProfile(kind, id));
+  const { open, openSession } = useNavigate();
+  const { value: profile, error } = useLoaded(
+    `${kind} ${id}`,
+    () => readProfile(kind, id),
+    anySession,
+  );
   const texts = TEXTS[kind];
   return (
     <div className="page directory">
-      <Button variant="ghost" size="sm" className="directory-back" onClick={onBack}>
+      <Button
+        variant="ghost"
+        size="sm"
+        className="directory-back"
+        onClick={() => open({ kind: texts.list })}
+      >
         {t(texts.back)}
       </Button>
       {error && <ErrorLine>{error}</ErrorLine>}
@@ -91,7 +92,7 @@ function Profile({
                 <button
                   type="button"
                   className="profile-session"
-                  onClick={() => onOpenSession(session.sessionId)}
+                  onClick={() => openSession(session.sessionId)}
                 >
                   <b>{session.sessionTitle}</b>
                   <span>{formatDate(new Date(session.startedAt))}</span>

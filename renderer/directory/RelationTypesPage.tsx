@@ -1,16 +1,23 @@
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
+import { useNavigate } from '../data/navigation';
+import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { Button } from '../ui/Button';
 import { ErrorLine } from '../ui/messages';
 import './directory.css';
 
-export function RelationTypesPage({ onBack }: { onBack: () => void }) {
+export function RelationTypesPage() {
   const { t } = useTranslation();
-  const { value, error } = useLoaded('relation types', () => invoke('relationTypes:list', {}));
+  const { openSettings } = useNavigate();
+  const { value, error } = useLoaded(
+    'relation types',
+    () => invoke('relationTypes:list', {}),
+    nothing,
+  );
   return (
     <div className="page directory">
-      <Button variant="ghost" size="sm" className="directory-back" onClick={onBack}>
+      <Button variant="ghost" size="sm" className="directory-back" onClick={openSettings}>
         {t('relations.types.backToSettings')}
       </Button>
       <h1>{t('nav.relationTypes')}</h1>

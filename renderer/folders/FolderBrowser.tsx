@@ -3,7 +3,9 @@ import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
 import { badgeIconFor, childFolders, filterByFolder, isOrganized } from '../data/folders';
+import { useNavigate, usePlace } from '../data/navigation';
 import { useLoadedSessionItems } from '../data/sessionItems';
+import { useSpaceFolders } from '../data/useFolders';
 import { FolderBullet } from '../sidebar/FolderRow';
 import { Button } from '../ui/Button';
 import { Empty } from '../ui/messages';
@@ -19,22 +21,17 @@ interface Scope {
 
 /** The sessions of a folder, of the inbox, of the favourites or of the whole space. */
 export function FolderBrowser({
-  space,
-  allFolders,
-  onOpenSession,
-  onOpenFolder,
-  onNewRecording,
-  ...scope
-}: Scope & {
-  space: Space;
-  /** Those of the space. */
-  allFolders: FolderWire[];
-  onOpenSession: (id: string, seekSec?: number) => void;
-  onOpenFolder: (id: string) => void;
-  onNewRecording: () => void;
-}) {
+  folderId,
+  favorites,
+  inbox,
+  root,
+}: Omit<Scope, 'folder'> & { folderId: string | null }) {
   const { t } = useTranslation();
-  const { folder, favorites, inbox, root } = scope;
+  const { space } = usePlace();
+  const { openSession, openFolder, startRecording } = useNavigate();
+  const allFolders = useSpaceFolders();
+  const folder = allFolders.find(({ id }) => id === folderId) ?? null;
+  const scope = { folder, favorites, inbox, root };
   const all = useLoadedSessionItems();
   const items = useMemo(
     () =>
@@ -57,12 +54,7 @@ export function FolderBrowser({
       {subfolders.length > 0 && (
         <div className="subfolders">
           {subfolders.map((child) => (
-            <Button
-              key={child.id}
-              variant="neutral"
-              size="sm"
-              onClick={() => onOpenFolder(child.id)}
-            >
+            <Button key={child.id} variant="neutral" size="sm" onClick={() => openFolder(child.id)}>
               <FolderBullet icon={badgeIconFor(child, space)} color={child.bulletColor} />
               {child.name}
             </Button>
@@ -73,7 +65,7 @@ export function FolderBrowser({
         <div className="page-empty">
           <Empty text={t(emptyKey(scope))}>
             {!inbox && !favorites && (
-              <Button variant="secondary" size="sm" onClick={onNewRecording}>
+              <Button variant="secondary" size="sm" onClick={startRecording}>
                 {t('nav.newRecording')}
               </Button>
             )}
@@ -85,7 +77,7 @@ export function FolderBrowser({
           items={items}
           folders={allFolders}
           currentFolderId={folder?.id}
-          onOpenSession={onOpenSession}
+          onOpenSession={openSession}
         />
       )}
     </div>

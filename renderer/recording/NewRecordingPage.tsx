@@ -1,33 +1,29 @@
 import { useTranslation } from 'react-i18next';
-import type { FolderWire } from '../../shared/records';
-import type { Settings } from '../../shared/settings';
 import { invoke } from '../data/bridge';
+import { useNavigate } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
+import { useSettings } from '../data/settings';
+import { useSelectedFolder } from '../data/useFolders';
 import { NewRecordingView } from './NewRecordingView';
 
 /** Where a recording begins. In a manual folder it is filed there before its session opens. */
-export function NewRecordingPage({
-  settings,
-  activeFolder,
-  onSessionStarted,
-}: {
-  settings: Settings;
-  activeFolder: FolderWire | null;
-  onSessionStarted: (sessionId: string) => void;
-}) {
+export function NewRecordingPage() {
   const { t } = useTranslation();
+  const settings = useSettings();
+  const activeFolder = useSelectedFolder();
+  const { openSession } = useNavigate();
   const target = activeFolder?.kind === 'manual' ? activeFolder : null;
 
   const fileAndOpen = async (sessionId: string) => {
     if (target) {
       try {
         await invoke('folders:addSession', { folderId: target.id, sessionId });
-        sessionsBus.emit();
+        sessionsBus.emit(sessionId);
       } catch {
         // The session is there all the same, unfiled.
       }
     }
-    onSessionStarted(sessionId);
+    openSession(sessionId);
   };
 
   return (

@@ -104,11 +104,11 @@ async function transcribe({ sessionId, nextPhase, job }: Run, language?: Languag
   await job('jobs.label.transcription', () =>
     invoke('transcription:run', { sessionId, ...spoken }),
   );
-  sessionsBus.emit();
+  sessionsBus.emit(sessionId);
 
   nextPhase();
   await job('jobs.label.refine', () => invoke('dictionary:applyToSession', { sessionId })).then(
-    sessionsBus.emit,
+    () => sessionsBus.emit(sessionId),
     warnOf('refine failed:'),
   );
 }
@@ -120,7 +120,7 @@ async function generateAll({ sessionId, nextPhase, job }: Run, artifactTypeIds: 
     const atPhase = nextPhase();
     try {
       await job(jobLabelKey(id), () => generateArtifact(sessionId, id));
-      sessionsBus.emit();
+      sessionsBus.emit(sessionId);
     } catch (error) {
       console.warn(`[after-stop] ${id} failed:`, error);
       const message = messageOf(error);
@@ -207,7 +207,7 @@ async function suggestTitle({ sessionId, nextPhase, job }: Run): Promise<void> {
       warnOf('park title failed:'),
     );
   }
-  sessionsBus.emit();
+  sessionsBus.emit(sessionId);
 }
 
 /** The user stopped the transcription: that is no failure. */

@@ -5,6 +5,7 @@ import type { SearchKind, SearchResult } from '../../shared/contracts/search';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
 import { errorText } from '../data/errors';
+import { useNavigate, usePlace } from '../data/navigation';
 import { KIND_COLOR, KIND_LABEL_KEY } from '../sidebar/SearchResults';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
@@ -16,16 +17,10 @@ const ALL_KINDS: SearchKind[] = [...SEARCH_KINDS];
 const SEARCH_DELAY_MS = 180;
 const LIMIT = 100;
 
-export function SearchPage({
-  initialQuery = '',
-  space,
-  onOpenSession,
-}: {
-  initialQuery?: string;
-  space: Space;
-  onOpenSession: (sessionId: string, seekSec?: number) => void;
-}) {
+export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
   const { t } = useTranslation();
+  const { space } = usePlace();
+  const { openSession } = useNavigate();
   const [query, setQuery] = useState(initialQuery);
   const [kinds, setKinds] = useState<SearchKind[]>(ALL_KINDS);
   const wanted = query.trim();
@@ -86,7 +81,7 @@ export function SearchPage({
               key={result.sessionId}
               result={result}
               query={wanted}
-              onOpenSession={onOpenSession}
+              onOpenSession={openSession}
             />
           ))}
         </div>

@@ -27,7 +27,10 @@ export function MoveToFolderDialog({
   const choose = (request: Promise<unknown> | undefined) => {
     onOpenChange(false);
     // A failure shows by itself: the session stays where it was.
-    Promise.resolve(request).then(sessionsBus.emit, () => {});
+    Promise.resolve(request).then(
+      () => sessionsBus.emit(sessionId),
+      () => {},
+    );
   };
 
   return (

@@ -2,10 +2,11 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { EventPayload } from '../../shared/events';
 import type { Session } from '../../shared/session';
-import type { Settings } from '../../shared/settings';
 import { invoke, subscribe } from '../data/bridge';
 import { errorText } from '../data/errors';
+import { useNavigate } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
+import { useSettings } from '../data/settings';
 import { lockedSpace, nextSpace } from '../data/space';
 import { useRecording } from '../recording/context';
 import { useLatest } from '../recording/recordingHooks';
@@ -19,19 +20,17 @@ type Action = EventPayload<'menu:session'>['action'];
 /** Carries out the application's Session menu, which can be used while this is on the page. */
 export function SessionMenu({
   session,
-  settings,
   hasTranscript,
   onTranscribeAgain,
-  onDeleted,
 }: {
   session: Session;
-  settings: Settings;
   hasTranscript: boolean;
   onTranscribeAgain: () => Promise<void>;
-  onDeleted: () => void;
 }) {
   const { t } = useTranslation();
   const { id: sessionId, title, status, sources, space } = session;
+  const { productMode } = useSettings();
+  const { replaceView } = useNavigate();
   const recording = useRecording();
   const [note, setNote] = useState<string | null>(null);
   const [isMoving, setIsMoving] = useState(false);
@@ -54,10 +53,10 @@ export function SessionMenu({
     moveToFolder: () => setIsMoving(true),
     async moveSpace() {
       // Where the window can't go, the session would be out of reach.
-      const target = lockedSpace(settings.productMode) ?? nextSpace(space);
+      const target = lockedSpace(productMode) ?? nextSpace(space);
       if (target === space) return;
       await invoke('sessions:setSpace', { sessionId, space: target }).then(
-        sessionsBus.emit,
+        () => sessionsBus.emit(sessionId),
         ignore,
       );
     },
@@ -69,7 +68,8 @@ export function SessionMenu({
     async delete() {
       if (!(await askToConfirm(t('session.confirmDelete', { title })))) return;
       await invoke('sessions:delete', { sessionId, scope: 'all' });
-      onDeleted();
+      sessionsBus.emit();
+      replaceView({ kind: 'new-recording' });
     },
   });
 

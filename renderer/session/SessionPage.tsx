@@ -1,25 +1,16 @@
-import type { EntityKind } from '../../shared/relations';
-import type { Settings } from '../../shared/settings';
 import { invoke } from '../data/bridge';
+import { oneSession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { ErrorLine } from '../ui/messages';
 import { SessionView } from './SessionView';
 
-export interface SessionPageProps {
-  sessionId: string;
-  seekSec?: number;
-  settings: Settings;
-  onDeleted: () => void;
-  onOpenSession: (id: string) => void;
-  onOpenPerson: (id: string) => void;
-  onOpenEntity: (kind: EntityKind, id: string) => void;
-  onOpenSettings: () => void;
-  onOpenFolder: (id: string) => void;
-}
-
 /** Reads the session of a view; each session gets a page of its own. */
-export function SessionPage({ sessionId, ...props }: SessionPageProps) {
-  const { value: item, error } = useLoaded(sessionId, () => invoke('sessions:get', { sessionId }));
+export function SessionPage({ sessionId, seekSec }: { sessionId: string; seekSec?: number }) {
+  const { value: item, error } = useLoaded(
+    sessionId,
+    () => invoke('sessions:get', { sessionId }),
+    oneSession(sessionId),
+  );
   if (error) {
     return (
       <div className="page">
@@ -28,5 +19,5 @@ export function SessionPage({ sessionId, ...props }: SessionPageProps) {
     );
   }
   if (!item) return <div className="page page-loading">loading session…</div>;
-  return <SessionView key={sessionId} item={item} {...props} />;
+  return <SessionView key={sessionId} item={item} seekSec={seekSec} />;
 }

@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { SessionListItem } from '../../shared/records';
-import type { EntityKind } from '../../shared/relations';
 import type { Session } from '../../shared/session';
-import type { Settings } from '../../shared/settings';
 import { formatDateTime, formatSec } from '../data/format';
+import { oneSession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { useRecording } from '../recording/context';
 import { LiveRecording } from '../recording/LiveRecording';
@@ -17,26 +16,18 @@ import { type Moment, Transcript } from './Transcript';
 import { DecisionList, TaskList } from './WorkItems';
 import { useTranscription } from './work';
 
-export interface SessionViewProps {
-  item: SessionListItem;
-  seekSec?: number;
-  settings: Settings;
-  onDeleted: () => void;
-  onOpenSession: (id: string) => void;
-  onOpenPerson: (id: string) => void;
-  onOpenEntity: (kind: EntityKind, id: string) => void;
-  onOpenSettings: () => void;
-  onOpenFolder: (id: string) => void;
-}
-
 /** The page of one session: what was said, and what the language model made of it. */
-export function SessionView({ item, seekSec, settings, onDeleted }: SessionViewProps) {
+export function SessionView({ item, seekSec }: { item: SessionListItem; seekSec?: number }) {
   const { session } = item;
   const sessionId = session.id;
   const recording = useRecording();
   const isLive = recording.recording && recording.sessionInfo?.id === sessionId;
   const transcription = useTranscription(session);
-  const { value: contents, error } = useLoaded(sessionId, () => readContents(sessionId));
+  const { value: contents, error } = useLoaded(
+    sessionId,
+    () => readContents(sessionId),
+    oneSession(sessionId),
+  );
   const transcript = contents?.transcript ?? null;
   const hasSpeech = Boolean(transcript?.utterances.length);
   const hasSound = item.mic.count + item.systemAudio.count > 0;
@@ -64,10 +55,8 @@ export function SessionView({ item, seekSec, settings, onDeleted }: SessionViewP
       <p className="dateline">{datelineOf(session)}</p>
       <SessionMenu
         session={session}
-        settings={settings}
         hasTranscript={transcript !== null}
         onTranscribeAgain={transcription.restart}
-        onDeleted={onDeleted}
       />
       {isLive && <LiveRecording />}
       {error && <ErrorLine>{error}</ErrorLine>}

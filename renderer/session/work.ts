@@ -1,10 +1,10 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { languageCode } from '../../shared/choices';
 import type { Session } from '../../shared/session';
-import { activeJobsBus, withActiveJob } from '../data/activeJobsBus';
+import { useActiveJobs, withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
-import { pipelineBus } from '../data/pipelineBus';
+import { usePipelineRun } from '../data/pipelineBus';
 import { formatPipelineError, isEmptyTranscriptError } from '../data/pipelineErrors';
 import { sessionsBus } from '../data/sessionsBus';
 import { useAiStatus } from '../parts/AiStatus';
@@ -48,7 +48,7 @@ export function useReading({ id: sessionId, title }: Session, reading: Reading):
       await withActiveJob({ sessionId, sessionTitle: title, labelKey }, () =>
         invoke(`${reading}:generate`, { sessionId }),
       );
-      sessionsBus.emit();
+      sessionsBus.emit(sessionId);
     } catch (error) {
       if (!reportError(error)) setFailure(error);
     }
@@ -87,20 +87,20 @@ export function useTranscription({ id: sessionId, title, language }: Session): T
           invoke('transcription:run', { sessionId, restart: true }),
         );
       } finally {
-        sessionsBus.emit();
+        sessionsBus.emit(sessionId);
       }
     },
   };
 }
 
 function useIsBusy(sessionId: string, labelKey: string): boolean {
-  const jobs = useSyncExternalStore(activeJobsBus.subscribe, activeJobsBus.list);
+  const jobs = useActiveJobs();
   return jobs.some((job) => job.sessionId === sessionId && job.labelKey === labelKey);
 }
 
 /** Where the run after the recording is with this phase, and why it ended there, if it did. */
 function usePhase(sessionId: string, id: string): { phase: Phase | null; error: string | null } {
-  const run = useSyncExternalStore(pipelineBus.subscribe, pipelineBus.get);
+  const run = usePipelineRun();
   const readable = useReadable();
   const index = run.sessionId === sessionId ? run.phaseLabels.indexOf(phaseLabel(id)) : -1;
   if (index < 0) return { phase: null, error: null };

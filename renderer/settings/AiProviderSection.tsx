@@ -4,6 +4,7 @@ import type { ChannelOutput } from '../../shared/contracts';
 import { can } from '../../shared/editions';
 import { invoke } from '../data/bridge';
 import { errorText } from '../data/errors';
+import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { useAiStatus } from '../parts/AiStatus';
 import { Button } from '../ui/Button';
@@ -17,7 +18,7 @@ type LlmConfig = ChannelOutput<'llm:getConfig'>;
 /** Which language model answers. */
 export function AiProviderSection() {
   const { t } = useTranslation();
-  const { value: config, error } = useLoaded('llm', () => invoke('llm:getConfig', {}));
+  const { value: config, error } = useLoaded('llm', () => invoke('llm:getConfig', {}), nothing);
   return (
     <Section title={t('settings.ai.title')}>
       {error && <ErrorLine>{error}</ErrorLine>}

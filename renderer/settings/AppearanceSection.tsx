@@ -1,6 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import type { CustomTheme, ThemePalette } from '../../shared/settings';
-import type { ThemeControls } from '../data/useTheme';
+import {
+  updateCustomTheme,
+  updateShadowDepth,
+  updateThemeMode,
+  updateThemePalette,
+  useTheme,
+} from '../data/useTheme';
 import { Section } from './Section';
 
 const BUILT_IN_PALETTES: ThemePalette[] = ['neon', 'cyan', 'emerald', 'indigo'];
@@ -12,9 +18,9 @@ const CUSTOM_FIELDS: [keyof CustomTheme, string][] = [
   ['decision', 'settings.appearance.fieldDecisions'],
 ];
 
-export function AppearanceSection({ controls }: { controls: ThemeControls }) {
+export function AppearanceSection() {
   const { t } = useTranslation();
-  const { theme } = controls;
+  const theme = useTheme();
   return (
     <Section title={t('settings.appearance.title')} help={t('settings.appearance.help')}>
       <Options
@@ -24,7 +30,7 @@ export function AppearanceSection({ controls }: { controls: ThemeControls }) {
           mode,
           t(`settings.appearance.${mode}`),
         ])}
-        onChange={controls.updateThemeMode}
+        onChange={updateThemeMode}
       />
       <Options
         label={t('settings.appearance.shadows')}
@@ -33,7 +39,7 @@ export function AppearanceSection({ controls }: { controls: ThemeControls }) {
           depth,
           t(`settings.appearance.shadows_${depth}`),
         ])}
-        onChange={controls.updateShadowDepth}
+        onChange={updateShadowDepth}
       />
       <fieldset className="palettes">
         <legend data-slot="label">{t('settings.appearance.palette')}</legend>
@@ -46,7 +52,7 @@ export function AppearanceSection({ controls }: { controls: ThemeControls }) {
             aria-pressed={theme.palette === palette}
             aria-label={palette}
             title={palette}
-            onClick={() => controls.updateThemePalette(palette)}
+            onClick={() => updateThemePalette(palette)}
           >
             <i />
             <i />
@@ -58,7 +64,7 @@ export function AppearanceSection({ controls }: { controls: ThemeControls }) {
           type="button"
           className="palette palette-custom"
           aria-pressed={theme.palette === 'custom'}
-          onClick={() => controls.updateThemePalette('custom')}
+          onClick={() => updateThemePalette('custom')}
         >
           {t('settings.appearance.custom')}
         </button>
@@ -72,7 +78,7 @@ export function AppearanceSection({ controls }: { controls: ThemeControls }) {
                 className="color-well"
                 value={theme.custom[role]}
                 onChange={(event) =>
-                  controls.updateCustomTheme({ ...theme.custom, [role]: event.target.value })
+                  updateCustomTheme({ ...theme.custom, [role]: event.target.value })
                 }
               />
               {t(label)}

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { PRODUCT_MODES } from '../../shared/choices';
-import type { ProductMode } from '../../shared/session';
-import type { UiLanguage } from '../../shared/settings';
+import { applyUiLanguage } from '../data/i18n';
+import { useNavigate } from '../data/navigation';
+import { changeSettings, useSettings } from '../data/settings';
 import { SUPPORTED_UI_LANGUAGES } from '../data/uiLanguage';
-import type { ThemeControls } from '../data/useTheme';
 import { Button } from '../ui/Button';
 import { AiProviderSection } from './AiProviderSection';
 import { AppearanceSection } from './AppearanceSection';
@@ -11,32 +11,23 @@ import { Choice } from './Choice';
 import { Section } from './Section';
 import './settings.css';
 
-export function SettingsPage({
-  themeControls,
-  uiLanguage,
-  onUiLanguageChange,
-  productMode,
-  onProductModeChange,
-  onOpenRelationTypes,
-}: {
-  themeControls: ThemeControls;
-  uiLanguage: UiLanguage;
-  onUiLanguageChange: (language: UiLanguage) => void;
-  productMode: ProductMode;
-  onProductModeChange: (mode: ProductMode) => void;
-  onOpenRelationTypes: () => void;
-}) {
+export function SettingsPage() {
   const { t } = useTranslation();
+  const { uiLanguage = 'en', productMode = 'both' } = useSettings();
+  const { open } = useNavigate();
   return (
     <div className="page settings-page">
       <h1>{t('settings.title')}</h1>
-      <AppearanceSection controls={themeControls} />
+      <AppearanceSection />
       <Section title={t('settings.language.label')} help={t('settings.language.help')}>
         <Choice
           label={t('settings.language.label')}
           value={uiLanguage}
           options={SUPPORTED_UI_LANGUAGES.map((code) => [code, t(`lang.${code}`)])}
-          onChange={onUiLanguageChange}
+          onChange={(next) => {
+            applyUiLanguage(next);
+            changeSettings({ uiLanguage: next });
+          }}
         />
       </Section>
       <Section title={t('settings.productMode.title')} help={t('settings.productMode.help')}>
@@ -44,12 +35,12 @@ export function SettingsPage({
           label={t('settings.productMode.title')}
           value={productMode}
           options={PRODUCT_MODES.map((mode) => [mode, t(`settings.productMode.${mode}`)])}
-          onChange={onProductModeChange}
+          onChange={(next) => changeSettings({ productMode: next })}
         />
       </Section>
       <AiProviderSection />
       <Section title={t('settings.relations.title')} help={t('settings.relations.help')}>
-        <Button variant="neutral" size="sm" onClick={onOpenRelationTypes}>
+        <Button variant="neutral" size="sm" onClick={() => open({ kind: 'relation-types' })}>
           {t('settings.relations.manage')}
         </Button>
       </Section>

@@ -1,27 +1,33 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Settings } from '../../shared/settings';
 import { invoke, subscribe } from '../data/bridge';
 import { errorText } from '../data/errors';
 import { applyUiLanguage } from '../data/i18n';
+import { NavigationProvider, useNavigate, usePlace } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
-import { patchSettings } from '../data/settings';
+import { showSettings, useLoadedSettings } from '../data/settings';
+import { lockedSpace } from '../data/space';
+import { adoptTheme, useThemedDocument } from '../data/useTheme';
 import { ErrorLine } from '../ui/messages';
 import './shell.css';
-import { lockedSpace } from '../data/space';
-import { useNavigation } from '../data/useNavigation';
-import { useTheme } from '../data/useTheme';
 
-/** The main window: waits for the settings, lets a new user set things up, then shows the shell. */
 export function App() {
+  return (
+    <NavigationProvider>
+      <MainWindow />
+    </NavigationProvider>
+  );
+}
+
+/** Waits for the settings, lets a new user set things up, then shows the shell. */
+function MainWindow() {
   const { t } = useTranslation();
-  const [settings, setSettings] = useState<Settings | null>(null);
+  const settings = useLoadedSettings();
   const [screens, setScreens] = useState<typeof import('./screens') | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
-  const themeControls = useTheme();
-  const navigation = useNavigation();
-  const { adoptTheme } = themeControls;
-  const { space, openSettings, switchSpace } = navigation;
+  const themeAttributes = useThemedDocument();
+  const { space } = usePlace();
+  const { openSettings, switchSpace } = useNavigate();
 
   useEffect(() => {
     Promise.all([invoke('settings:get', {}), import('./screens')]).then(
@@ -29,17 +35,17 @@ export function App() {
         setScreens(screens);
         adoptTheme(loaded);
         if (loaded.uiLanguage) applyUiLanguage(loaded.uiLanguage);
-        setSettings(loaded);
+        showSettings(loaded);
       },
       (failure) => setLoadError(errorText(failure)),
     );
-  }, [adoptTheme]);
+  }, []);
 
   useEffect(() => {
     const stops = [
       subscribe('menu:openSettings', openSettings),
       subscribe('study:openHome', () => switchSpace('study')),
-      subscribe('sessions:changed', () => sessionsBus.emit()),
+      subscribe('sessions:changed', ({ sessionId }) => sessionsBus.emit(sessionId)),
     ];
     return () => {
       for (const stop of stops) stop();
@@ -65,29 +71,11 @@ export function App() {
     return (
       <SetupWizard
         onDone={(saved, landing) => {
-          setSettings(saved);
+          showSettings(saved);
           if (landing) switchSpace(landing);
         }}
       />
     );
   }
-
-  /** Should saving fail, the window keeps the change until it closes. */
-  const change = (changed: Partial<Settings>) => {
-    setSettings({ ...settings, ...changed });
-    patchSettings(changed).catch(() => {});
-  };
-  return (
-    <Shell
-      settings={settings}
-      navigation={navigation}
-      spaceLocked={locked !== null}
-      themeControls={themeControls}
-      updateUiLanguage={(uiLanguage) => {
-        applyUiLanguage(uiLanguage);
-        change({ uiLanguage });
-      }}
-      updateProductMode={(productMode) => change({ productMode })}
-    />
-  );
+  return <Shell themeAttributes={themeAttributes} />;
 }

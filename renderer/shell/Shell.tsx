@@ -1,10 +1,10 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { ProductMode } from '../../shared/session';
-import type { Settings, UiLanguage } from '../../shared/settings';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useNavigate, usePlace } from '../data/navigation';
+import { useSettings } from '../data/settings';
+import { lockedSpace } from '../data/space';
 import { customThemeCss } from '../data/theme';
-import { useFolders } from '../data/useFolders';
-import type { Navigation } from '../data/useNavigation';
-import type { ThemeControls } from '../data/useTheme';
+import { useFolders, useSelectedFolder, useSpaceFolders } from '../data/useFolders';
+import { useTheme, type useThemedDocument } from '../data/useTheme';
 import { AiStatusProvider } from '../parts/AiStatus';
 import { brandFor } from '../parts/Brand';
 import { RecordingProvider } from '../recording/context';
@@ -31,34 +31,24 @@ const TOOLTIP_DELAY_MS = 400;
 
 /** Title bar, sidebar and page, with what can appear over any page. */
 export function Shell({
-  settings,
-  navigation,
-  spaceLocked,
-  themeControls,
-  updateUiLanguage,
-  updateProductMode,
+  themeAttributes,
 }: {
-  settings: Settings;
-  navigation: Navigation;
-  spaceLocked: boolean;
-  themeControls: ThemeControls;
-  updateUiLanguage: (language: UiLanguage) => void;
-  updateProductMode: (mode: ProductMode) => void;
+  themeAttributes: ReturnType<typeof useThemedDocument>;
 }) {
-  const { view, space, selectedFolderId, selectFolder } = navigation;
-  const { theme, attributes } = themeControls;
+  const { view, space, selectedFolderId, canGoBack } = usePlace();
+  const navigate = useNavigate();
+  const { selectFolder } = navigate;
+  const { productMode } = useSettings();
+  const theme = useTheme();
   const { collapsed, width, toggleCollapsed, updateWidth } = useSidebarLayout();
 
   const { folders, refreshFolders } = useFolders();
-  const spaceFolders = useMemo(
-    () => folders?.filter((folder) => folder.space === space) ?? [],
-    [folders, space],
-  );
-  const activeFolder = spaceFolders.find((folder) => folder.id === selectedFolderId) ?? null;
+  const spaceFolders = useSpaceFolders();
+  const selectedFolder = useSelectedFolder();
   useEffect(() => {
     // Deleted, or of another space. Its id may be given to a new folder.
-    if (folders && selectedFolderId && !activeFolder) selectFolder(null);
-  }, [folders, selectedFolderId, activeFolder, selectFolder]);
+    if (folders && selectedFolderId && !selectedFolder) selectFolder(null);
+  }, [folders, selectedFolderId, selectedFolder, selectFolder]);
 
   const content = useRef<HTMLElement>(null);
   const scrolled = useRef(false);
@@ -70,11 +60,11 @@ export function Shell({
 
   return (
     <RecordingProvider>
-      <AiStatusProvider onOpenSettings={navigation.openSettings}>
+      <AiStatusProvider onOpenSettings={navigate.openSettings}>
         <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
           <div
             className="shell"
-            {...attributes}
+            {...themeAttributes}
             data-sidebar={collapsed ? 'collapsed' : undefined}
             style={{ '--sidebar': `${collapsed ? COLLAPSED_SIDEBAR_WIDTH : width}px` }}
           >
@@ -83,27 +73,27 @@ export function Shell({
               view={view}
               space={space}
               folders={spaceFolders}
-              canGoBack={navigation.canGoBack}
-              onBack={navigation.goBack}
-              onNewRecording={navigation.startRecording}
+              canGoBack={canGoBack}
+              onBack={navigate.goBack}
+              onNewRecording={navigate.startRecording}
               collapsed={collapsed}
-              brand={brandFor(settings.productMode)}
+              brand={brandFor(productMode)}
             />
             <Sidebar
               view={view}
-              onSelect={navigation.setView}
+              onSelect={navigate.open}
               space={space}
-              onSwitchSpace={navigation.switchSpace}
-              spaceLocked={spaceLocked}
+              onSwitchSpace={navigate.switchSpace}
+              spaceLocked={lockedSpace(productMode) !== null}
               collapsed={collapsed}
               onToggleCollapsed={toggleCollapsed}
               width={width}
               onWidthChange={updateWidth}
               folders={spaceFolders}
               selectedFolderId={selectedFolderId}
-              onSelectFolder={navigation.openFolder}
-              onOpenRoot={navigation.openRoot}
-              onOpenFavorites={navigation.openFavorites}
+              onSelectFolder={navigate.openFolder}
+              onOpenRoot={navigate.openRoot}
+              onOpenFavorites={navigate.openFavorites}
               onFoldersChanged={refreshFolders}
             />
             <main
@@ -115,27 +105,15 @@ export function Shell({
               }}
             >
               <PageBoundary view={view}>
-                <MainContent
-                  view={view}
-                  space={space}
-                  settings={settings}
-                  activeFolder={activeFolder}
-                  folders={spaceFolders}
-                  setView={navigation.setView}
-                  replaceView={navigation.replaceView}
-                  openFolder={navigation.openFolder}
-                  themeControls={themeControls}
-                  updateUiLanguage={updateUiLanguage}
-                  updateProductMode={updateProductMode}
-                />
+                <MainContent view={view} />
               </PageBoundary>
             </main>
             <div className="notices">
               <OllamaAutostartToast />
-              <ActiveJobsToast onOpenSession={navigation.openSession} />
+              <ActiveJobsToast onOpenSession={navigate.openSession} />
               <ZoomControl />
             </div>
-            <PipelineProgressDialog onOpenSession={navigation.openSession} />
+            <PipelineProgressDialog onOpenSession={navigate.openSession} />
             <ConfirmDialog />
           </div>
         </TooltipProvider>

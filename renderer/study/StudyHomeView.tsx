@@ -1,22 +1,18 @@
 import { useTranslation } from 'react-i18next';
+import { useNavigate } from '../data/navigation';
+import { useSpaceFolders } from '../data/useFolders';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Empty } from '../ui/messages';
 import './study.css';
 
 /** The landing page of the study space: the user's courses. */
-export function StudyHomeView({
-  courses,
-  onOpenCourse,
-  onRecordAudio,
-}: {
-  courses: { id: string; name: string }[];
-  onOpenCourse: (id: string) => void;
-  onRecordAudio: () => void;
-}) {
+export function StudyHomeView() {
   const { t } = useTranslation();
+  const courses = useSpaceFolders();
+  const { openFolder, startRecording } = useNavigate();
   const record = (
-    <Button variant="secondary" size="sm" onClick={onRecordAudio}>
+    <Button variant="secondary" size="sm" onClick={startRecording}>
       {t('nav.newRecording')}
     </Button>
   );
@@ -30,7 +26,7 @@ export function StudyHomeView({
         <ul>
           {courses.map((course) => (
             <li key={course.id}>
-              <button type="button" className="course" onClick={() => onOpenCourse(course.id)}>
+              <button type="button" className="course" onClick={() => openFolder(course.id)}>
                 <Icon name="graduation-cap" />
                 <b>{course.name}</b>
                 <Icon name="chevron-right" />
