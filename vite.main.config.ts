@@ -14,7 +14,7 @@ export default defineConfig({
       input: {
         index: 'main/index.ts',
         'worker-ai': 'main/worker-ai/index.ts',
-        'seekable-video': 'main/recording/capture/seekableVideoProcess.ts',
+        'video-helper': 'main/recording/capture/videoHelperProcess.ts',
         'search-index': 'main/search/thread/index.ts',
       },
       output: { entryFileNames: '[name].js' },

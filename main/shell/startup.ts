@@ -4,6 +4,7 @@ import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
 import { allWritten } from '../core/files';
 import { getSettings } from '../core/settings';
+import { removeUnfinishedImports } from '../recording/importMedia';
 import { reconcileStaleSessions } from '../recording/recover';
 import { migrateLegacyModels } from '../recording/transcription/modelFiles';
 import { reconcileIndex } from '../search/reconcile';
@@ -61,6 +62,7 @@ export async function startUp(): Promise<void> {
 
 async function repairRecordings(): Promise<void> {
   if (platform.app.sharesUserData()) return; // the other start may be recording
+  void attempt('removal of unfinished imports', removeUnfinishedImports);
   const { recovered, markedError } = await reconcileStaleSessions();
   if (recovered === 0 && markedError === 0) return;
   console.error(

@@ -16,7 +16,7 @@ import {
 } from './video';
 
 // In the program this runs in a process of its own.
-vi.mock('./seekableVideoClient', () => ({
+vi.mock('./videoHelper', () => ({
   openVideoHelper: () => ({ makeSeekable, close() {} }),
 }));
 

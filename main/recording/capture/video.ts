@@ -1,9 +1,10 @@
-import { appendFile, mkdir, readdir, readFile, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { constants } from 'node:fs';
+import { copyFile, mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
 import { VideoManifest, type VideoSegment } from '../../../shared/sessionFiles';
 import { atomicWriteFile } from '../../core/files';
 import { sessionDir } from '../../store/foundations';
-import { openVideoHelper, type VideoHelper } from './seekableVideoClient';
+import { openVideoHelper, type VideoHelper } from './videoHelper';
 
 /** The recorder's last bytes come after it was told to stop. */
 const LAST_CHUNK_WITHIN_MS = 5000;
@@ -67,7 +68,7 @@ export function appendVideoChunk(
   current.highestSegment = Math.max(current.highestSegment, segment);
   if (bytes.byteLength > 0) {
     const path = join(videoDir(sessionId), segmentFile(segment));
-    queueWrite(current, () => appendFile(path, new Uint8Array(bytes)));
+    queueWrite(current, () => appendWhole(path, new Uint8Array(bytes)));
   }
   if (last && current.open.delete(segment) && current.open.size === 0) current.onClosed();
   return { ok: true };
@@ -117,6 +118,36 @@ export async function readVideoManifest(sessionId: string): Promise<VideoManifes
   const manifest = await readStoredManifest(sessionId);
   if (!manifest || recordingOf(sessionId) || !manifest.segments.some(isIncomplete)) return manifest;
   return completeOnce(sessionId, manifest);
+}
+
+/**
+ * Makes an imported file the session's video. False when it couldn't be copied, as on a full disk: its
+ * sound is there all the same.
+ */
+export async function storeImportedVideo(
+  sessionId: string,
+  source: string,
+  durationSec: number,
+): Promise<boolean> {
+  const extension = extname(source).toLowerCase();
+  const file = `seg-000${extension}`;
+  try {
+    await mkdir(videoDir(sessionId), { recursive: true });
+    // Where the file system can, the copy shares the disk space of the original.
+    await copyFile(source, join(videoDir(sessionId), file), constants.COPYFILE_FICLONE);
+    await writeManifest(sessionId, {
+      schemaVersion: 1,
+      mimeType: extension === '.mov' ? 'video/quicktime' : 'video/mp4',
+      segments: [
+        { file, startSec: 0, sourceName: basename(source), sourceId: 'imported', durationSec },
+      ],
+    });
+    return true;
+  } catch (error) {
+    console.error(`[import] the video of ${source} could not be copied: ${error}`);
+    await rm(videoDir(sessionId), { recursive: true, force: true });
+    return false;
+  }
 }
 
 const completing = new Map<string, Promise<VideoManifest>>();
@@ -190,6 +221,22 @@ function queueWrite(current: VideoRecording, write: () => Promise<void>): void {
 
 function recordingOf(sessionId: string): VideoRecording | null {
   return recording?.sessionId === sessionId ? recording : null;
+}
+
+/** A part of a chunk, as a full disk leaves it, would spoil what is written behind it. */
+async function appendWhole(path: string, bytes: Uint8Array): Promise<void> {
+  const file = await open(path, 'a');
+  try {
+    const { size } = await file.stat();
+    try {
+      await file.writeFile(bytes);
+    } catch (error) {
+      await file.truncate(size);
+      throw error;
+    }
+  } finally {
+    await file.close();
+  }
 }
 
 async function writeManifest(sessionId: string, manifest: VideoManifest): Promise<void> {

@@ -72,6 +72,19 @@ export async function toCanonicalWav(source: string, dest: string): Promise<void
   await copySamples(source, samples.start, samples.bytes, dest);
 }
 
+/** Whether the samples are such as ours, whatever else the file holds. */
+export async function isPlainWav(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    return await findSamples(file).then(
+      () => true,
+      () => false,
+    );
+  } finally {
+    await file.close();
+  }
+}
+
 /** The file positions of a stretch, clamped to the samples that are there. */
 async function sampleBytes(path: string, fromSec: number, toSec: number) {
   const { size } = await stat(path);

@@ -3,6 +3,7 @@ import { registerAIHandlers } from './ai';
 import { registerAppHandlers } from './app';
 import { registerGeneratorHandlers } from './generators';
 import { registerHudHandlers } from './hud';
+import { registerOpenDialogHandlers } from './openDialogs';
 import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
 import { registerPermissionHandlers } from './permissions';
@@ -33,4 +34,5 @@ export function registerAllIpcHandlers(): void {
   registerSettingsHandlers();
   registerWhisperModelHandlers();
   registerHudHandlers();
+  registerOpenDialogHandlers();
 }

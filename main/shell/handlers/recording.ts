@@ -11,9 +11,11 @@ import {
 } from '../../recording/capture/captureRun';
 import { listCaptureSources } from '../../recording/capture/captureSources';
 import { markCaptureRendererReady } from '../../recording/capture/captureWindow';
+import { onImportFramesDone, writeImportedFrame } from '../../recording/capture/importedFrames';
 import { reduceScreenshots } from '../../recording/capture/screenshots';
 import { appendVideoChunk, noteVideoSegment } from '../../recording/capture/video';
 import { continueSession } from '../../recording/continueSession';
+import { importMediaSession, probeImportMedia } from '../../recording/importMedia';
 import {
   endSession,
   inOrder,
@@ -67,6 +69,19 @@ export function registerRecordingHandlers(): void {
   registerHandler('capture:event', (event) => {
     captureLog(event.sessionId, captureLogLine(event));
     actOn(event);
+    return { ok: true };
+  });
+
+  registerHandler('session:probeMedia', ({ filePath }) => probeImportMedia(filePath));
+  registerHandler('session:importMedia', ({ filePath, ...options }) =>
+    importMediaSession(filePath, options),
+  );
+  registerHandler('import:videoFrame', async ({ sessionId, index, jpeg }) => {
+    await writeImportedFrame(sessionId, index, jpeg);
+    return { ok: true };
+  });
+  registerHandler('import:videoFramesDone', ({ sessionId }) => {
+    onImportFramesDone(sessionId);
     return { ok: true };
   });
 

@@ -1,3 +1,4 @@
+import { handleExtractVideo } from './importedVideo';
 import { pauseRecorder, resumeRecorder } from './recorder';
 import { endRun, getRun, startRun, switchSource } from './run';
 import type { CaptureCommand } from './types';
@@ -20,6 +21,9 @@ export function handleCommand(command: CaptureCommand): void {
       return;
     case 'stop':
       endRun();
+      return;
+    case 'extractVideo':
+      void handleExtractVideo(command);
       return;
   }
 }

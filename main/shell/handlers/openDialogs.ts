@@ -1,0 +1,31 @@
+import { platform } from '../../../platform';
+import { registerHandler } from '../../core/ipc';
+import { MEDIA_EXTENSIONS } from '../../recording/importMedia';
+import { tMain } from '../i18n';
+
+/** The dialogs in which the user chooses one file to bring in. */
+export function registerOpenDialogHandlers(): void {
+  registerHandler('dialog:openMedia', () =>
+    chooseFile('dialog.importRecordingTitle', 'dialog.audioVideoFilter', MEDIA_EXTENSIONS),
+  );
+  registerHandler('dialog:openDocument', () =>
+    chooseFile('dialog.importDocumentTitle', 'dialog.documentFilter', [
+      'pdf',
+      'txt',
+      'md',
+      'markdown',
+    ]),
+  );
+  registerHandler('dialog:openAnkiDeck', () =>
+    chooseFile('dialog.importAnkiTitle', 'dialog.ankiFilter', ['apkg']),
+  );
+}
+
+async function chooseFile(titleKey: string, filterKey: string, extensions: string[]) {
+  const filePath = await platform.dialogs.open({
+    title: tMain(titleKey),
+    kind: 'file',
+    filters: [{ name: tMain(filterKey), extensions }],
+  });
+  return { filePath };
+}
