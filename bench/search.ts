@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { reconcileIndex } from '../main/search/reconcile';
 import { search } from '../main/search/search';
 import { type BenchRow, measure } from './row';
@@ -19,15 +20,30 @@ export default async function (): Promise<BenchRow[]> {
     return [
       await measure(`index ${SESSIONS} hours of talk, first time`, reconcileIndex),
       await measure('index them again, nothing changed', reconcileIndex),
-      await measure('search for a rare word', () => search(words.at(-1)!)),
-      await measure('search for a word that all sessions have', () => search(words[0]!)),
-      await measure('search for one letter', () => search('t')),
+      await measureSearch(folder, 'a rare word', words.at(-1)!),
+      await measureSearch(folder, 'a word that all sessions have', words[0]!),
+      await measureSearch(folder, 'one letter', 't'),
+      await measureSearch(folder, 'two words', `${words[3]} ${words[40]}`),
     ];
   } finally {
     rmSync(folder, { recursive: true, force: true });
     if (userData === undefined) delete process.env.ORBELO_USER_DATA;
     else process.env.ORBELO_USER_DATA = userData;
   }
+}
+
+/** Beside SQLite's own time for the same words, since computers differ. */
+async function measureSearch(folder: string, what: string, query: string): Promise<BenchRow> {
+  await reconcileIndex();
+  const row = await measure(`search for ${what}`, () => search(query));
+  const index = new Database(join(folder, 'index.sqlite'), { readonly: true });
+  const start = performance.now();
+  index
+    .prepare('SELECT rowid FROM words WHERE words MATCH ? ORDER BY bm25(words) LIMIT 50')
+    .all(query.replace(/\w+/g, '"$&"*'));
+  const bareMs = performance.now() - start;
+  index.close();
+  return { ...row, note: `limit 60 ms; the bare query ${bareMs.toFixed(0)} ms; ${row.note}` };
 }
 
 function writeSession(folder: string, number: number): void {

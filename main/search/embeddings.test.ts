@@ -78,6 +78,15 @@ test('finds what is about the same, once every text has its vector', async () =>
   expect(await search('high invoice', { space: 'study' })).toEqual([]);
 });
 
+test('a model that is not there is said to be missing, and search goes by words', async () => {
+  expect(await setSemantic(true, 'missing')).toMatchObject({
+    enabled: true,
+    modelInstalled: false,
+  });
+  expect(await search('bill')).toHaveLength(1);
+  expect(await search('invoice')).toEqual([]);
+});
+
 test('another model makes all vectors anew, and only new texts are asked for later', async () => {
   asked.length = 0;
   await setSemantic(true, 'other');

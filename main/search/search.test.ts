@@ -16,7 +16,9 @@ beforeAll(async () => {
   await mkdir(userDataFile('sqlite-vec'));
   await writeFile(userDataFile('sqlite-vec', 'vec0.so'), 'no library');
   vi.spyOn(platform.app, 'resourcesPath').mockReturnValue(userDataFile());
-  await writeFile(userDataFile('index.sqlite'), 'no database'.repeat(1000));
+  const earlierIndex = new Database(userDataFile('index.sqlite'));
+  earlierIndex.exec('CREATE TABLE sessions (session_id TEXT PRIMARY KEY); PRAGMA user_version = 1');
+  earlierIndex.close();
   await writeSession(
     'call',
     { title: 'Call with Molde' },
@@ -44,6 +46,17 @@ beforeAll(async () => {
     },
   );
   await writeSession('half', { title: 'Half' }, { 'tasks.json': '{', 'summary.md': 'Still here' });
+  await writeSession(
+    'asia',
+    {},
+    {
+      'transcript.json': said(
+        `${'あ'.repeat(60)}。きのうの会議で予算について話しました。`,
+        '我们昨天讨论了预算问题。',
+        'เมื่อวานนี้เราประชุมเรื่องงบประมาณกัน',
+      ),
+    },
+  );
   await writeSession('damaged', {}, { 'session.json': '{', 'summary.md': 'certificate' });
 });
 
@@ -51,6 +64,11 @@ test.each<{ query: string; options?: SearchOptions; finds: string[] }>([
   { query: 'certif', finds: ['costs', 'call'] },
   { query: 'CONCRETE  photo', finds: ['call'] },
   { query: 'concrete café', finds: [] },
+  { query: 'molde concrete enough', finds: ['call'] },
+  { query: '予算', finds: ['asia'] },
+  { query: '算予', finds: [] },
+  { query: '预算 讨论', finds: ['asia'] },
+  { query: 'งบประมาณ', finds: ['asia'] },
   { query: 'cafe\u0301', finds: ['costs'] },
   { query: 'cafe', finds: [] },
   { query: 'åse', finds: ['call'] },
@@ -103,6 +121,13 @@ test('a find says where it stands, with a few words around it', async () => {
   });
 });
 
+test('a sentence without blanks is cut between its characters', async () => {
+  const [found] = await search('予算');
+  const { text, utteranceId } = found!.snippets[0]!;
+  expect(utteranceId).toBe('u0');
+  expect(text).toMatch(/^…あ{32}。きのうの会議で予算について話しました。 我们/);
+});
+
 test('a space is searched before the list is cut', async () => {
   for (const id of ['one', 'two']) await writeSession(id, { title: 'Fjord' });
   const long = { 'summary.md': `${'Many other things '.repeat(20)} fjord` };
@@ -140,7 +165,7 @@ test('a deleted session is gone at once, one that was taken away at the next loo
 
 test('an index that is damaged while it is used is made anew', async () => {
   const index = new Database(userDataFile('index.sqlite')).unsafeMode();
-  index.exec('DELETE FROM chunks_fts_data');
+  index.exec('DELETE FROM words_data');
   index.close();
   expect(await search('certificate')).toHaveLength(2);
 });
@@ -166,7 +191,10 @@ function list(sessionId: string, ...items: object[]): object {
 
 function rowsOf(sessionId: string): number[] {
   const index = new Database(userDataFile('index.sqlite'), { readonly: true });
-  const rows = index.prepare('SELECT id FROM chunks WHERE session_id = ?').pluck().all(sessionId);
+  const rows = index
+    .prepare('SELECT id FROM chunks WHERE session = (SELECT id FROM sessions WHERE session_id = ?)')
+    .pluck()
+    .all(sessionId);
   index.close();
   return rows as number[];
 }

@@ -18,7 +18,7 @@ export interface SearchOptions {
   scopeTerms?: string[];
 }
 
-/** The sessions in which all words of the query stand close together, or that are about the same. */
+/** The sessions in which all words of the query stand, or that are about the same. */
 export async function search(
   query: string,
   {

@@ -43,25 +43,22 @@ export function withIndex<T>(work: (index: Index) => T): T {
   }
 }
 
-const VERSION = 1;
+const VERSION = 2;
 
-// Accents stay: å and a, ø and o make different words. Ids are never given again, since a vector can
-// outlive its chunk while the extension is missing.
+// `words` has a row for each session, so that words are found that stand in different places of a
+// meeting, and keeps no texts. Accents stay: å and a, ø and o make different words. A chunk's id is never
+// given again, since a vector can outlive its chunk while the extension is missing.
 const TABLES = `
-CREATE TABLE sessions (session_id TEXT PRIMARY KEY, sig TEXT NOT NULL, title TEXT NOT NULL,
-  started_at TEXT NOT NULL, status TEXT NOT NULL, space TEXT NOT NULL);
+CREATE TABLE sessions (id INTEGER PRIMARY KEY, session_id TEXT NOT NULL UNIQUE, sig TEXT NOT NULL,
+  title TEXT NOT NULL, started_at TEXT NOT NULL, status TEXT NOT NULL, space TEXT NOT NULL);
 CREATE TABLE chunks (id INTEGER PRIMARY KEY AUTOINCREMENT,
-  session_id TEXT NOT NULL REFERENCES sessions(session_id) ON DELETE CASCADE,
+  session INTEGER NOT NULL REFERENCES sessions(id) ON DELETE CASCADE,
   kind TEXT NOT NULL, text TEXT NOT NULL, person_id TEXT, spans TEXT, embed_model TEXT);
-CREATE INDEX chunks_by_session ON chunks(session_id);
+CREATE INDEX chunks_by_session ON chunks(session);
 CREATE INDEX chunks_by_person ON chunks(person_id) WHERE person_id IS NOT NULL;
 CREATE INDEX chunks_by_model ON chunks(embed_model);
-CREATE VIRTUAL TABLE chunks_fts USING fts5(text, content='chunks', content_rowid='id',
-  tokenize="unicode61 remove_diacritics 0");
-CREATE TRIGGER chunks_added AFTER INSERT ON chunks BEGIN
-  INSERT INTO chunks_fts(rowid, text) VALUES (new.id, new.text); END;
-CREATE TRIGGER chunks_removed AFTER DELETE ON chunks BEGIN
-  INSERT INTO chunks_fts(chunks_fts, rowid, text) VALUES ('delete', old.id, old.text); END;
+CREATE VIRTUAL TABLE words USING fts5(title, transcript, summary, task, decision, mention,
+  content='', contentless_delete=1, tokenize="unicode61 remove_diacritics 0", prefix='1 2 3');
 PRAGMA user_version = ${VERSION};
 `;
 

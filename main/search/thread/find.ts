@@ -1,9 +1,10 @@
+import { SEARCH_KINDS } from '../../../shared/choices';
 import type { SearchKind, SearchResult } from '../../../shared/contracts/search';
 import type { Space } from '../../../shared/session';
-import { wordsIn } from '../words';
+import { separated, wordsIn } from '../words';
 import type { Chunk, Span } from './chunks';
 import { type Index, withIndex } from './database';
-import { snippetOf, wordBeginnings } from './snippets';
+import { beginningOf, snippetOf } from './snippets';
 import { type Meaning, nearestChunks } from './vectors';
 
 export interface Search {
@@ -17,161 +18,215 @@ export interface Search {
   meaning?: Meaning;
 }
 
-/** A chunk that was found; a list of them has the best first. */
-export type Hit = [chunkId: number, sessionId: string, kind: Chunk['kind']];
-
 const MOST_WORDS = 32;
 const MOST_SNIPPETS = 3;
+/** With hits by meaning, a session far down in one list can still come first. */
+const FEWEST_TO_FUSE = 200;
 
 export function findSessions(search: Search): { results: SearchResult[]; madeMs: number } {
   return withIndex((index) => {
-    const words = wordsIn(search.query).slice(0, MOST_WORDS);
-    const scope = search.scopeTerms?.map(wordsIn).filter((term) => term.length > 0);
+    const { limit, meaning } = search;
     const among: Among = {
       // A title counts whatever is searched, though it is never shown as a snippet.
       kinds: JSON.stringify(['title', ...search.kinds]),
       space: search.space ?? null,
     };
-    const hits = fuse(
-      scope ? hitsOfPerson(index, among, search, words, scope) : matching(index, among, all(words)),
-      search.meaning ? nearestChunks(index, among, search.meaning) : [],
-    );
-    const beginnings = wordBeginnings(words.length > 0 ? words.map((word) => [word]) : scope);
+    const wanted = whatIsWanted(search);
+    const alike = meaning ? nearestChunks(index, among, meaning) : new Map<number, number[]>();
+    const byWord = wanted.person
+      ? sessionsOfPerson(index, among, search, wanted)
+      : sessionsWith(
+          index,
+          among,
+          search,
+          wanted,
+          meaning ? Math.max(limit, FEWEST_TO_FUSE) : limit,
+        );
+    const found = bestSessions(index, [byWord, [...alike.keys()]], limit);
     return {
-      results: bestSessions(index, hits, search.limit).map(({ session, chunks }) => ({
+      results: found.map(({ row, ...session }) => ({
         ...session,
-        score: chunks[0]!.score,
-        totalMatches: chunks.length,
-        snippets: chunks
-          .filter(({ kind }) => kind !== 'title')
-          .slice(0, MOST_SNIPPETS)
-          .map(({ id }) => readSnippet(index, id, beginnings)),
+        ...placesIn(index, among, wanted, row, alike.get(row) ?? []),
       })),
       madeMs: index.madeMs,
     };
   });
 }
 
-// ---- Hits
-
-/** The chunks that may be hits at all, as the statements take it. */
+/** Among which chunks is searched, as the statements take it. */
 export interface Among {
   kinds: string;
   space: Space | null;
 }
 
-function matching({ db }: Index, among: Among, match: string): Hit[] {
+// ---- What is looked for
+
+interface Wanted {
+  words: string[];
+  /** Where each word begins in a text. */
+  beginnings: RegExp[];
+  person?: {
+    terms: string[][];
+    isNamedIn(chunk: ChunkRow): boolean;
+  };
+}
+
+interface ChunkRow {
+  id: number;
+  kind: Chunk['kind'];
+  text: string;
+  personId: string | null;
+}
+
+function whatIsWanted({ query, scopeTerms, personId }: Search): Wanted {
+  const words = [...new Set(wordsIn(query).slice(0, MOST_WORDS))];
+  const beginnings = words.map((word) => beginningOf([word]));
+  if (!scopeTerms) return { words, beginnings };
+  const terms = scopeTerms.map(wordsIn).filter((term) => term.length > 0);
+  const names = terms.map(beginningOf);
+  const isNamedIn = (chunk: ChunkRow) =>
+    (personId !== undefined && chunk.personId === personId) ||
+    names.some((name) => name.test(chunk.text));
+  return {
+    words,
+    // Without a query, the places of interest are those that name the person.
+    beginnings: words.length > 0 ? beginnings : names,
+    person: { terms, isNamedIn },
+  };
+}
+
+// ---- Sessions by their words, best first
+
+/** The words may stand in different places of a session. */
+function sessionsWith(
+  { db }: Index,
+  { space }: Among,
+  { kinds }: Search,
+  { words, person }: Wanted,
+  most: number,
+): number[] {
+  const named = person?.terms.map(phrase).join(' OR ');
+  const query = words.map((word) => phrase([word])).join(' ');
+  const phrases = named && query ? `(${named}) AND (${query})` : named || query;
+  if (!phrases) return [];
+  // SQLite is slower with columns named, so they are only when it matters.
+  const isAnyKind = kinds.length === SEARCH_KINDS.length;
+  const match = isAnyKind ? phrases : `{title ${kinds.join(' ')}} : (${phrases})`;
   return db
     .prepare(
-      `SELECT c.id, c.session_id, c.kind FROM chunks_fts JOIN chunks c ON c.id = chunks_fts.rowid
-       WHERE chunks_fts MATCH @match AND c.kind IN (SELECT value FROM json_each(@kinds))
-         AND (@space IS NULL OR c.session_id IN (SELECT session_id FROM sessions WHERE space = @space))
-       ORDER BY bm25(chunks_fts) * CASE c.kind WHEN 'title' THEN 2 ELSE 1 END, c.id`,
+      `SELECT s.id FROM words JOIN sessions s ON s.id = words.rowid
+       WHERE words MATCH @match AND (@space IS NULL OR s.space = @space)
+       ORDER BY bm25(words, 4, 1, 2, 2, 2, 2), s.started_at DESC LIMIT @most`,
     )
-    .raw()
-    .all({ ...among, match }) as Hit[];
-}
-
-/** What names the person, then the mentions that are linked to them, whatever they're called there. */
-function hitsOfPerson(
-  index: Index,
-  among: Among,
-  { kinds, personId }: Search,
-  words: string[],
-  scope: string[][],
-): Hit[] {
-  const named = scope.map(phrase).join(' OR ');
-  const query = all(words);
-  const hits = named ? matching(index, among, query ? `(${named}) AND (${query})` : named) : [];
-  if (!personId || !kinds.includes('mention')) return hits;
-  const linked = index.db
-    .prepare(
-      `SELECT id, session_id, kind FROM chunks WHERE person_id = @personId
-         AND (@space IS NULL OR session_id IN (SELECT session_id FROM sessions WHERE space = @space))
-         AND (@match IS NULL OR id IN (SELECT rowid FROM chunks_fts WHERE chunks_fts MATCH @match))
-       ORDER BY id`,
-    )
-    .raw()
-    .all({ personId, space: among.space, match: query || null }) as Hit[];
-  const known = new Set(hits.map(([id]) => id));
-  return [...hits, ...linked.filter(([id]) => !known.has(id))];
-}
-
-function all(words: string[]): string {
-  return words.map((word) => phrase([word])).join(' ');
+    .pluck()
+    .all({ match, space, most }) as number[];
 }
 
 /** Quoted, so that no word is read as an operator. The last one may go on. */
 function phrase(words: string[]): string {
-  return `"${words.join(' ')}"*`;
+  return `"${separated(words.join(' ')).trim()}"*`;
+}
+
+/**
+ * Sessions in which one chunk names the person and holds the whole query; then those whose mentions
+ * are linked to them, whatever they're called there.
+ */
+function sessionsOfPerson(index: Index, among: Among, search: Search, wanted: Wanted): number[] {
+  const { personId, kinds, limit } = search;
+  const { words, beginnings, person } = wanted;
+  const holdsQuery = ({ text }: ChunkRow) =>
+    words.length === 0 || beginnings.every((beginning) => beginning.test(text));
+  const found = new Set<number>();
+  const named = person!.terms.length > 0 ? sessionsWith(index, among, search, wanted, -1) : [];
+  for (const session of named) {
+    if (found.size === limit) return [...found];
+    const chunks = chunksOf(index, among, session);
+    if (chunks.some((chunk) => person!.isNamedIn(chunk) && holdsQuery(chunk))) found.add(session);
+  }
+  if (!personId || !kinds.includes('mention')) return [...found];
+  const linked = index.db
+    .prepare(
+      `SELECT c.session, c.text FROM chunks c JOIN sessions s ON s.id = c.session
+       WHERE c.person_id = @personId AND (@space IS NULL OR s.space = @space)
+       ORDER BY s.started_at DESC`,
+    )
+    .all({ personId, space: among.space }) as (ChunkRow & { session: number })[];
+  for (const mention of linked) if (holdsQuery(mention)) found.add(mention.session);
+  return [...found];
 }
 
 // ---- Ranking
 
-interface RankedChunk {
-  id: number;
-  sessionId: string;
-  kind: Chunk['kind'];
-  score: number;
-}
+type SessionRecord = Pick<
+  SearchResult,
+  'sessionId' | 'sessionTitle' | 'startedAt' | 'status' | 'score'
+> & { row: number };
 
-/**
- * What stands high in both lists comes first, though their own measures can't be compared. Words can
- * hit hundreds of thousands of chunks, meaning only a few.
- */
-function fuse(byWord: Hit[], byMeaning: Hit[]): RankedChunk[] {
-  const alike = new Map(byMeaning.map((hit, place) => [hit[0], ranked(hit, place)]));
-  const chunks = byWord.map((hit, place) => {
-    const chunk = ranked(hit, place);
-    chunk.score += alike.get(chunk.id)?.score ?? 0;
-    alike.delete(chunk.id);
-    return chunk;
-  });
-  if (byMeaning.length === 0) return chunks;
-  return [...chunks, ...alike.values()].sort((a, b) => b.score - a.score);
-}
-
-function ranked([id, sessionId, kind]: Hit, place: number): RankedChunk {
-  return { id, sessionId, kind, score: 1 / (60 + place + 1) };
-}
-
-type SessionRecord = Pick<SearchResult, 'sessionId' | 'sessionTitle' | 'startedAt' | 'status'>;
-
-function bestSessions(
-  { db }: Index,
-  chunks: RankedChunk[],
-  limit: number,
-): { session: SessionRecord; chunks: RankedChunk[] }[] {
-  const bySession = new Map<string, RankedChunk[]>();
-  for (const chunk of chunks) {
-    const others = bySession.get(chunk.sessionId);
-    if (others) others.push(chunk);
-    else bySession.set(chunk.sessionId, [chunk]);
+/** What stands high in several lists comes first, though their own measures can't be compared. */
+function bestSessions({ db }: Index, lists: number[][], limit: number): SessionRecord[] {
+  const scores = new Map<number, number>();
+  for (const list of lists) {
+    for (const [place, row] of list.entries()) {
+      scores.set(row, (scores.get(row) ?? 0) + 1 / (60 + place + 1));
+    }
   }
   const record = db.prepare(
     `SELECT session_id AS sessionId, title AS sessionTitle, started_at AS startedAt, status
-     FROM sessions WHERE session_id = ?`,
+     FROM sessions WHERE id = ?`,
   );
-  return [...bySession]
-    .map(([sessionId, chunks]) => ({ session: record.get(sessionId) as SessionRecord, chunks }))
-    .sort(
-      (a, b) =>
-        b.chunks[0]!.score - a.chunks[0]!.score ||
-        b.session.startedAt.localeCompare(a.session.startedAt),
-    )
+  return [...scores]
+    .map(([row, score]) => ({ ...(record.get(row) as SessionRecord), row, score }))
+    .sort((a, b) => b.score - a.score || b.startedAt.localeCompare(a.startedAt))
     .slice(0, limit);
+}
+
+// ---- Where in a session it was found
+
+function chunksOf({ db }: Index, { kinds }: Among, session: number): ChunkRow[] {
+  return db
+    .prepare(
+      `SELECT id, kind, text, person_id AS personId FROM chunks
+       WHERE session = @session AND kind IN (SELECT value FROM json_each(@kinds)) ORDER BY id`,
+    )
+    .all({ session, kinds }) as ChunkRow[];
+}
+
+function placesIn(
+  index: Index,
+  among: Among,
+  { beginnings, person }: Wanted,
+  session: number,
+  alike: number[],
+): Pick<SearchResult, 'totalMatches' | 'snippets'> {
+  const chunks = chunksOf(index, among, session)
+    .filter((chunk) => !person || person.isNamedIn(chunk))
+    .map((chunk) => ({
+      ...chunk,
+      words: beginnings.filter((beginning) => beginning.test(chunk.text)).length,
+    }));
+  const most = Math.max(...chunks.map(({ words }) => words));
+  const byWord = chunks.filter(({ words }) => words > 0).sort((a, b) => b.words - a.words);
+  const byMeaning = alike.map((id) => chunks.find((chunk) => chunk.id === id)!);
+  return {
+    totalMatches: most > 0 ? byWord.filter(({ words }) => words === most).length : alike.length,
+    snippets: [...new Set([...byWord, ...byMeaning])]
+      .filter(({ kind }) => kind !== 'title')
+      .slice(0, MOST_SNIPPETS)
+      .map((chunk) => readSnippet(index, chunk, beginnings)),
+  };
 }
 
 function readSnippet(
   { db }: Index,
-  chunkId: number,
-  beginnings: RegExp | null,
+  { id, kind, text }: ChunkRow,
+  beginnings: RegExp[],
 ): SearchResult['snippets'][number] {
-  const { kind, text, spans } = db
-    .prepare('SELECT kind, text, spans FROM chunks WHERE id = ?')
-    .get(chunkId) as { kind: SearchKind; text: string; spans: string | null };
   const snippet = snippetOf(text, beginnings);
-  if (!spans) return { kind, text: snippet.text };
+  const spans = db.prepare('SELECT spans FROM chunks WHERE id = ?').pluck().get(id) as
+    | string
+    | null;
+  const shown = { kind: kind as SearchKind, text: snippet.text };
+  if (!spans) return shown;
   const said = (JSON.parse(spans) as Span[]).findLast(([offset]) => offset <= snippet.offset)!;
-  return { kind, text: snippet.text, utteranceId: said[1], atSec: said[2] };
+  return { ...shown, utteranceId: said[1], atSec: said[2] };
 }

@@ -1,5 +1,5 @@
 import { type Index, VECTOR_TABLE, withIndex } from './database';
-import type { Among, Hit } from './find';
+import type { Among } from './find';
 
 /** What a query is about, as the model that made the chunks' vectors sees it. */
 export interface Meaning {
@@ -11,27 +11,32 @@ const MOST_HITS = 100;
 /** Something is always nearest; past this distance it is about something else. */
 const FARTHEST = 0.6;
 
+/** The chunks that are about the same, nearest first, by the session's row that each belongs to. */
 export function nearestChunks(
   { db, hasVectorTable }: Index,
   among: Among,
   { model, vector }: Meaning,
-): Hit[] {
-  if (!hasVectorTable) return [];
+): Map<number, number[]> {
+  const bySession = new Map<number, number[]>();
+  if (!hasVectorTable) return bySession;
   const nearest = db
     .prepare(
       `SELECT chunk_id, distance FROM chunk_vectors
        WHERE embedding MATCH @vector AND k = ${MOST_HITS}
-         AND chunk_id IN (SELECT c.id FROM chunks c JOIN sessions s USING (session_id)
+         AND chunk_id IN (SELECT c.id FROM chunks c JOIN sessions s ON s.id = c.session
            WHERE c.embed_model = @model AND c.kind IN (SELECT value FROM json_each(@kinds))
              AND (@space IS NULL OR s.space = @space))
        ORDER BY distance`,
     )
     .raw()
     .all({ ...among, vector, model }) as [number, number][];
-  const hit = db.prepare('SELECT id, session_id, kind FROM chunks WHERE id = ?').raw();
-  return nearest
-    .filter(([, distance]) => distance <= FARTHEST)
-    .map(([chunkId]) => hit.get(chunkId) as Hit);
+  const sessionOf = db.prepare('SELECT session FROM chunks WHERE id = ?').pluck();
+  for (const [chunkId, distance] of nearest) {
+    if (distance > FARTHEST) break;
+    const session = sessionOf.get(chunkId) as number;
+    bySession.set(session, [...(bySession.get(session) ?? []), chunkId]);
+  }
+  return bySession;
 }
 
 /** Whether a search by meaning could find anything. */
