@@ -11,6 +11,7 @@ import type { ExtractionMetaWire, SessionListItem } from '../../shared/records';
 import type { TranscriptProgress } from '../../shared/sessionFiles';
 import type { LanguageCode, Settings } from '../../shared/settings';
 import type { PlayerApi } from '../player/playerApi';
+import type { SaveState } from './delayedSave';
 
 // What the page of a session hands to its parts: what it shows (`art`), what can be done (`actions`),
 // and what several parts work out from both (`derived`).
@@ -37,9 +38,15 @@ export interface SeekRequest {
   play: boolean;
 }
 
+/** What can't be read: why. Nothing offers to make it anew, which would replace it. */
+export type Unreadable = Partial<
+  Record<'transcript' | 'summary' | 'tasks' | 'decisions', string | undefined>
+>;
+
 export interface SessionPageValues {
   transcript: TranscriptWire | null;
-  transcribing: boolean;
+  /** Until then nobody knows whether there is one. */
+  isTranscriptLoaded: boolean;
   progress: TranscriptProgress | null;
   /** Heard so far by the transcription that runs. */
   liveText: string;
@@ -49,18 +56,20 @@ export interface SessionPageValues {
 
   /** Of the reading on show, like the tasks and decisions. */
   summary: string | null;
-  summarizing: boolean;
+  /** What the language model has written so far of the next summary. */
   summaryStreaming: string;
   summaryError: string | null;
+  summarySaving: SaveState;
   tasks: TaskList | null;
-  extractingTasks: boolean;
   tasksError: string | null;
   decisions: DecisionList | null;
-  extractingDecisions: boolean;
   decisionsError: string | null;
+  isReadingLoaded: boolean;
+  unreadable: Unreadable;
   regeneratingAll: boolean;
 
   notesText: string;
+  notesSaving: SaveState;
   mentions: MentionList | null;
   people: PersonWire[];
   /** Open tasks of other sessions in the same folder. */
@@ -89,6 +98,16 @@ export interface SessionPageValues {
   /** The word that the correction dialog begins with. */
   correctWord: string;
   seekFromOverview: SeekRequest | null;
+  /** Why the last thing that was asked of the page as a whole came to nothing. */
+  actionError: string | null;
+}
+
+/** What this window is working on, whoever asked for it: this page, or the run after a recording. */
+export interface SessionPageJobs {
+  transcribing: boolean;
+  summarizing: boolean;
+  extractingTasks: boolean;
+  extractingDecisions: boolean;
 }
 
 /** Every value has a setter: `setTranscript`, `setTSummary`. They stay the same for as long as the page is there. */
@@ -98,8 +117,20 @@ export type SessionPageSetters = {
   ) => void;
 };
 
-export interface SessionPageState extends Readonly<SessionPageValues>, SessionPageSetters {
+export interface SessionPageState
+  extends Readonly<SessionPageValues>,
+    Readonly<SessionPageJobs>,
+    SessionPageSetters {
   seekTo(sec: number | undefined, options?: { play?: boolean }): void;
+  /** Opens the correction of a misheard word; anything but a single word begins empty. */
+  correctWordAt(word: string): void;
+  /** These two show the text at once and store it a moment later. */
+  editSummary(text: string): void;
+  editNotes(text: string): void;
+  /** Settles once everything that was typed is stored. */
+  saveEdits(): Promise<void>;
+  /** Reads the reading on show again, after a change of its tasks or decisions. */
+  readAgain(): Promise<void>;
 }
 
 export interface SessionActions {
@@ -134,7 +165,11 @@ export interface DerivedSessionView {
   canEdit: boolean;
 }
 
-/** What the player's place on the page is given. */
+/**
+ * What the player's place on the page is given. It lies in the page's `spread`: the player and the
+ * tools beside it are two cells of that grid, without an element around them, so that the margin line
+ * runs on. A player alone fills both columns.
+ */
 export interface SessionReviewHeroProps {
   item: SessionListItem;
   settings: Settings;

@@ -1,0 +1,51 @@
+import { errorText } from '../data/errors';
+
+export type SaveState = 'idle' | 'saving' | 'saved' | { error: string };
+
+export interface DelayedSave {
+  change(text: string): void;
+  /** Sends what waits, and settles once everything has been answered. */
+  flush(): Promise<void>;
+  /** What is on screen isn't in the file yet, so nothing read from there may replace it. */
+  isUnsaved(): boolean;
+}
+
+const DELAY_MS = 600;
+
+/** Saves a text a moment after its last change, one save after the other: the newest text stays. */
+export function createDelayedSave(
+  save: (text: string) => Promise<unknown>,
+  tell: (state: SaveState) => void,
+): DelayedSave {
+  let newest = { text: '', isSent: true, isSaved: true };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let saves: Promise<void> = Promise.resolve();
+
+  const send = async (edit: typeof newest) => {
+    let outcome: SaveState = 'saved';
+    try {
+      await save(edit.text);
+      edit.isSaved = true;
+    } catch (failure) {
+      outcome = { error: errorText(failure) };
+    }
+    if (edit === newest) tell(outcome);
+  };
+  const flush = () => {
+    clearTimeout(timer);
+    const edit = newest;
+    if (!edit.isSent) saves = saves.then(() => send(edit));
+    edit.isSent = true;
+    return saves;
+  };
+  return {
+    change(text) {
+      newest = { text, isSent: false, isSaved: false };
+      tell('saving');
+      clearTimeout(timer);
+      timer = setTimeout(flush, DELAY_MS);
+    },
+    flush,
+    isUnsaved: () => !newest.isSaved,
+  };
+}
