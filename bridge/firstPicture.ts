@@ -6,9 +6,9 @@ import {
   themeAttributes,
 } from '../renderer/data/theme';
 import { readStoredUiLanguage } from '../renderer/data/uiLanguage';
-import { windowRole } from '../renderer/recording/windowRole';
 import { common as en } from '../shared/en.json';
 import { common as nb } from '../shared/nb.json';
+import { windowRole } from '../shared/windowRole';
 
 /**
  * The page's own script takes a while to load. Until then the window shows what the script will show

@@ -3,9 +3,9 @@ import { createRoot } from 'react-dom/client';
 import './ui/kit.css';
 import './data/i18n';
 import { currentEdition, editionLabel } from '../shared/editions';
+import { windowRole } from '../shared/windowRole';
 import { SIDE_WINDOWS } from './recording/sideWindows';
 import { installVrtMode } from './recording/visualTest';
-import { windowRole } from './recording/windowRole';
 import { App } from './shell/App';
 
 document.title = editionLabel(currentEdition());

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { defaultSettings, Settings } from './settings';
-import { MODEL_CATALOG, WHISPER_TIERS } from './speechModels';
 
 test('the default settings are valid as they are', () => {
   expect(Settings.parse(defaultSettings())).toEqual(defaultSettings());
@@ -33,11 +32,4 @@ test.each([
   { llm: { provider: 'anthropic' } },
 ])('refuses %j', (change) => {
   expect(Settings.safeParse({ ...defaultSettings(), ...change }).success).toBe(false);
-});
-
-test('every model with a tier is offered under that tier', () => {
-  const offered = new Map(WHISPER_TIERS.map(({ id, tier }) => [id, tier]));
-  for (const [id, { tier }] of Object.entries(MODEL_CATALOG)) {
-    expect(offered.get(id as keyof typeof MODEL_CATALOG)).toBe(tier);
-  }
 });

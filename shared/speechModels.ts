@@ -1,7 +1,8 @@
 import { BUILD } from './build';
 import type { ModelId } from './settings';
 
-export type ModelTier = 'basic' | 'great' | 'best' | 'norwegian';
+const TIERS = ['basic', 'great', 'best', 'norwegian'] as const;
+export type ModelTier = (typeof TIERS)[number];
 
 export interface SpeechModel {
   /** In the folder `whisper-models` of the user data folder. */
@@ -44,12 +45,10 @@ export const MODEL_CATALOG: Readonly<Record<ModelId, SpeechModel>> = {
 };
 
 /** The models to choose from, one a tier. */
-export const WHISPER_TIERS: readonly { id: ModelId; tier: ModelTier }[] = [
-  { id: 'small-q5_1', tier: 'basic' },
-  { id: 'large-v3-turbo-q5_0', tier: 'great' },
-  { id: 'large-v3-turbo', tier: 'best' },
-  { id: 'nb-whisper-large-q5_0', tier: 'norwegian' },
-];
+export const WHISPER_TIERS: readonly { id: ModelId; tier: ModelTier }[] = TIERS.flatMap((tier) => {
+  const ids = Object.keys(MODEL_CATALOG) as ModelId[];
+  return ids.filter((id) => MODEL_CATALOG[id].tier === tier).map((id) => ({ id, tier }));
+});
 
 function whisperModel(filename: string, mib: number, label: string): SpeechModel {
   const url = hubUrl('ggerganov/whisper.cpp', filename);

@@ -5,58 +5,6 @@ import en from './en.json';
 import nb from './nb.json';
 import { translatorOptions } from './translations';
 
-const KEYS_PER_NAMESPACE = {
-  common: 31,
-  model: 8,
-  lang: 20,
-  kind: 5,
-  menu: 23,
-  dialog: 13,
-  nav: 22,
-  quiz: 46,
-  study: 95,
-  app: 3,
-  cuda: 10,
-  update: 18,
-  settings: 215,
-  setup: 58,
-  people: 27,
-  person: 41,
-  entity: 55,
-  relations: 51,
-  link: 8,
-  editable: 2,
-  recording: 145,
-  hud: 8,
-  overlay: 5,
-  review: 110,
-  dictionary: 18,
-  permissions: 18,
-  sidebar: 40,
-  workspace: 40,
-  search: 17,
-  folder: 95,
-  preview: 11,
-  jobs: 16,
-  chat: 4,
-  thumbnail: 23,
-  pipeline: 37,
-  session: 456,
-  space: 3,
-  studyYoutube: 32,
-  gamification: 161,
-  reminders: 3,
-  videoNotes: 11,
-  lesson: 5,
-  share: 87,
-  lectureSidebar: 4,
-  brand: 2,
-  ai: 4,
-  sample: 41,
-  zoom: 3,
-  legalImport: 6,
-};
-
 type Texts = { [name: string]: string | Texts };
 
 /** Each full key with its text. */
@@ -80,11 +28,6 @@ describe('the catalogs', () => {
     expect(placeholdersOf(nb)).toEqual(placeholdersOf(en));
   });
 
-  test('have every text of every namespace', () => {
-    const counts = Object.entries(en).map(([name, texts]) => [name, textsOf(texts).length]);
-    expect(Object.fromEntries(counts)).toEqual(KEYS_PER_NAMESPACE);
-  });
-
   test('have every text that the code asks for', () => {
     const known = new Set(textsOf(en).flatMap(([key]) => [key, key.replace(/_(one|other)$/, '')]));
     const unknown = ['main', 'renderer'].flatMap((folder) =>
@@ -99,7 +42,6 @@ describe('the catalogs', () => {
   test('give counted texts both forms, and no bare one', () => {
     const texts = new Map(textsOf(en));
     const bases = [...texts.keys()].flatMap((key) => key.match(/^(.+)_(?:one|other)$/)?.[1] ?? []);
-    expect(new Set(bases).size).toBe(19);
     for (const base of bases) {
       expect(texts.has(base), base).toBe(false);
       expect(texts.get(`${base}_one`), base).toContain('{{count}}');

@@ -75,10 +75,8 @@ test('a summary is told word by word, and only a whole one replaces the old', as
 test('of silence the model is asked nothing', async () => {
   await sessionWith('silence', ['[BLANK_AUDIO]', 'Um.']);
   const asked = model.chats.length;
-  await expect(generateSummary('silence')).rejects.toThrow(
-    'transcript is empty — nothing to summarize',
-  );
-  await expect(generateTasks('silence')).rejects.toThrow(/^transcript is empty$/);
+  await expect(generateSummary('silence')).rejects.toThrow('no-speech');
+  await expect(generateTasks('silence')).rejects.toThrow('no-speech');
   expect(model.chats.length).toBe(asked);
 });
 

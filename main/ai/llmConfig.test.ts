@@ -73,7 +73,7 @@ test('absent and empty fields keep what is stored, null removes it', async () =>
   await pushLlmConfigToWorker();
   expect(await testLlm()).toEqual({
     ok: false,
-    error: 'openai selected but no API key configured',
+    error: 'llm-refused: openai selected but no API key configured',
   });
 });
 

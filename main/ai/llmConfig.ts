@@ -1,12 +1,13 @@
 import { platform } from '../../platform';
 import { isUnreachableAddress } from '../../shared/build';
 import type { ChannelReply } from '../../shared/contracts';
+import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import type { LlmConfig, Settings } from '../../shared/settings';
 import { accountToken } from '../core/accountToken';
 import { getSettings, updateSettings } from '../core/settings';
 import type { WorkerLlmConfig } from '../worker-ai/contracts';
-import { postJson } from '../worker-ai/http';
+import { postJson, refusal } from '../worker-ai/http';
 import { resolveLlmConfig } from './resolvedLlmConfig';
 import { aiWorker } from './worker';
 
@@ -114,15 +115,14 @@ async function testCloud({
   cloudEndpoint = '',
   cloudToken: token,
 }: WorkerLlmConfig): Promise<ChannelReply<'llm:test'>> {
-  if (!token)
-    return { ok: false, error: 'Orbelo Cloud needs an account, and you are not signed in.' };
+  if (!token) return { ok: false, error: failure('cloud-account').message };
   if (isUnreachableAddress(cloudEndpoint)) {
-    return { ok: false, error: 'Orbelo Cloud can’t be reached.' };
+    return { ok: false, error: failure('llm-unreachable', cloudEndpoint).message };
   }
   const answer = await postJson(`${cloudEndpoint.replace(/\/$/, '')}/v1/ai/usage`, { token });
   const usage = (await answer.json().catch(() => ({}))) as { ok?: boolean; error?: string };
   if (!answer.ok || usage.ok !== true) {
-    return { ok: false, error: `Orbelo Cloud: ${usage.error || answer.status}` };
+    throw refusal(answer.status, `Orbelo Cloud: ${usage.error || answer.status}`);
   }
   return { ok: true, providerName: 'orbelo-cloud', modelUsed: 'hosted model' };
 }

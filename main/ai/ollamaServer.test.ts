@@ -37,7 +37,7 @@ test.skipIf(!isFree)(
     await pushLlmConfigToWorker();
     const chat = () =>
       aiWorker.call('worker:llmChat', { messages: [{ role: 'user', content: 'Say "ok"' }] });
-    await expect(chat()).rejects.toThrow('ollama not reachable: bundled ollama binary missing');
+    await expect(chat()).rejects.toThrow('llm-server-missing: bundled ollama binary missing');
 
     await installModelProgram(join(userDataFile('resources'), 'ollama', 'bin'));
     sent.length = 0;
@@ -66,7 +66,7 @@ test('a server set up elsewhere is asked, never started', async () => {
   await server.stop();
   expect(await ensureOllamaRunning(server.url)).toMatchObject({
     reachable: false,
-    error: `ollama not reachable at ${server.url} — start it on the configured port`,
+    error: `llm-server-down: ollama not reachable at ${server.url} — start it on the configured port`,
   });
 });
 

@@ -4,6 +4,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { platform } from '../../platform';
+import { type FailureCode, failure } from '../../shared/failures';
 import { emitEvent } from '../core/ipc';
 
 /** The user's own server. */
@@ -21,7 +22,7 @@ export interface OllamaServer {
   baseUrl: string;
   /** It answered without being started. */
   alreadyRunning: boolean;
-  /** Only when it can't be reached. */
+  /** Only when it can't be reached: a failure's text, with its code. */
   error?: string;
 }
 
@@ -87,7 +88,10 @@ async function startManaged(timeoutMs: number): Promise<OllamaServer> {
     const hint = platform.app.isPackaged
       ? 'reinstall the app'
       : 'run your own server with "ollama serve", or put the program there';
-    return failedStart(`bundled ollama binary missing — ${hint} (${program})`);
+    return failedStart(
+      `bundled ollama binary missing — ${hint} (${program})`,
+      'llm-server-missing',
+    );
   }
   if (!launch) {
     emitEvent('llm:ollamaAutostart', { phase: 'starting' });
@@ -145,11 +149,17 @@ function running(baseUrl: string): OllamaServer {
   return { reachable: true, baseUrl, alreadyRunning: true };
 }
 
-function unreachable(baseUrl: string, error: string): OllamaServer {
+function unreachable(
+  baseUrl: string,
+  words: string,
+  code: FailureCode = 'llm-server-down',
+): OllamaServer {
+  const error = failure(code, words).message;
   return { reachable: false, baseUrl, alreadyRunning: false, error };
 }
 
-function failedStart(error: string): OllamaServer {
-  emitEvent('llm:ollamaAutostart', { phase: 'done', ok: false, error });
-  return unreachable(MANAGED_URL, error);
+function failedStart(words: string, code?: FailureCode): OllamaServer {
+  const server = unreachable(MANAGED_URL, words, code);
+  emitEvent('llm:ollamaAutostart', { phase: 'done', ok: false, error: server.error });
+  return server;
 }

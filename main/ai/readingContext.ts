@@ -33,9 +33,8 @@ export async function readingContext(
   sessionId: string,
   extractionId: string,
   outputLanguage?: string,
-  whenEmpty?: string,
 ): Promise<ReadingContext> {
-  const transcript = await readSessionTranscript(sessionId, whenEmpty);
+  const transcript = await readSessionTranscript(sessionId);
   aiWorker.assertModelConfigured();
   const [chosen, lensId, dictionary] = await Promise.all([
     rememberExtractionLanguage(sessionId, extractionId, outputLanguage),

@@ -1,16 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import { codeOf } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 
-const TRANSIENT_RE =
-  /fetch failed|ECONNRESET|ECONNREFUSED|ETIMEDOUT|ENOTFOUND|socket hang up|UND_ERR_|network|temporarily unavailable|503|502|504/i;
-
-/** Runs the operation again, after a growing pause, while it fails for a reason that may pass. */
+/** Runs the operation again, after a growing pause, while the way to the model is cut. */
 export async function withLlmRetry<T>(operation: () => Promise<T>, attempts = 3): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await operation();
     } catch (error) {
-      if (attempt >= attempts || !isTransientLlmError(error)) throw error;
+      if (attempt >= attempts || codeOf(error) !== 'llm-unreachable') throw error;
       const waitMs = 400 * 2 ** (attempt - 1);
       console.error(
         `[llm-retry] transient failure (attempt ${attempt}/${attempts}), retry in ${waitMs}ms: ${messageOf(error)}`,
@@ -18,9 +16,4 @@ export async function withLlmRetry<T>(operation: () => Promise<T>, attempts = 3)
       await delay(waitMs);
     }
   }
-}
-
-export function isTransientLlmError(error: unknown): boolean {
-  const cause = error instanceof Error && error.cause instanceof Error ? error.cause.message : '';
-  return TRANSIENT_RE.test(messageOf(error)) || TRANSIENT_RE.test(cause);
 }

@@ -1,3 +1,4 @@
+import { failure } from '../../shared/failures';
 import { captureLog } from '../store/sessions';
 import type { ChatRequest, ChatResult, CloudTask } from '../worker-ai/contracts';
 import { aiWorker } from './worker';
@@ -75,7 +76,7 @@ async function extract<T>(
       : [{ role: 'user', content: `${userPrompt}\n\n${askAgain}` }];
     value = parse((await ask(messages, { temperature: 0 })).text);
   }
-  if (value === null) throw new Error('LLM did not return parseable JSON');
+  if (value === null) throw failure('llm-failed', 'LLM did not return parseable JSON');
   return { value, meta: metaFor(first, startedAt) };
 }
 

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { failure } from '../../shared/failures';
 import { atomicWriteFile, isMissing } from '../core/files';
 import { emitEvent } from '../core/ipc';
 import { inTurn } from '../store/foundations';
@@ -29,12 +30,7 @@ export async function generateSummary(
   outputLanguage?: string,
   extractionId = PRIMARY_EXTRACTION_ID,
 ): Promise<Summary> {
-  const context = await readingContext(
-    sessionId,
-    extractionId,
-    outputLanguage,
-    'transcript is empty — nothing to summarize',
-  );
+  const context = await readingContext(sessionId, extractionId, outputLanguage);
   const transcript = formatTranscript(context.transcript);
   const { system, userPrompt, cloud } = renderExtractPrompts(context.lens, 'summary', {
     detectedLanguage: context.language,
@@ -57,7 +53,7 @@ export async function generateSummary(
   );
   // The summary so far may be good, and the user may have worked on it.
   if (!stripThinkBlocks(answer.text).trim()) {
-    throw new Error('the language model returned an empty summary');
+    throw failure('llm-failed', 'the language model returned an empty summary');
   }
 
   const path = artifactPath(sessionId, extractionId, SUMMARY_FILENAME);

@@ -1,3 +1,4 @@
+import { failure } from '../../shared/failures';
 import { cut } from '../store/foundations';
 import type { ChatResult } from '../worker-ai/contracts';
 import {
@@ -44,7 +45,7 @@ ${context}`;
     parseTitleResponse(
       (await ask('Just write the title text now, nothing else. One line. No quotes.')).text,
     );
-  if (!title) throw new Error('LLM did not return a usable title');
+  if (!title) throw failure('llm-failed', 'LLM did not return a usable title');
   return { title, meta: metaFor(first, startedAt) };
 }
 

@@ -30,5 +30,5 @@ test('misheard terms are put right as whole words, the longest form first', asyn
     ],
   });
   expect(await applyDictionaryToSession('misheard')).toMatchObject({ utterancesChanged: 0 });
-  await expect(applyDictionaryToSession('none')).rejects.toThrow('no transcript yet');
+  await expect(applyDictionaryToSession('none')).rejects.toThrow('no-transcript');
 });

@@ -1,4 +1,5 @@
 import type { ChannelReply } from '../../shared/contracts';
+import { failure } from '../../shared/failures';
 import { Transcript } from '../../shared/sessionFiles';
 import { wordRegex } from '../../shared/words';
 import { readTranscript, transcriptPath } from '../recording/transcription/transcriptFile';
@@ -6,7 +7,6 @@ import { getDictionary, glossaryLines } from '../store/dictionary';
 import { breathe, changeJson, mustExist } from '../store/foundations';
 import { assertNotInUse } from '../store/sessionUse';
 import { isRecord, normaliseSourceIds, tryParseArray } from './structuredOutput';
-import { NO_TRANSCRIPT } from './transcriptText';
 import { aiWorker } from './worker';
 
 // Putting the user's terms right where the recogniser misheard them.
@@ -63,7 +63,7 @@ export async function suggestDictionaryCorrections(
   sessionId: string,
 ): Promise<ChannelReply<'dictionary:suggestCorrections'>['suggestions']> {
   const transcript = await readTranscript(sessionId);
-  if (!transcript) throw new Error(NO_TRANSCRIPT);
+  if (!transcript) throw failure('no-transcript');
   const { utterances, language = 'unknown' } = transcript;
   const dictionary = await getDictionary();
   if (utterances.length === 0 || dictionary.entries.length === 0) return [];
@@ -102,5 +102,5 @@ function firstLines(lines: string[]): string {
 }
 
 function transcriptMustExist(state: 'missing' | 'invalid', reason: string): never {
-  return mustExist(state, state === 'missing' ? NO_TRANSCRIPT : reason);
+  return mustExist(state, state === 'missing' ? failure('no-transcript').message : reason);
 }

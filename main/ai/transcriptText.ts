@@ -1,9 +1,8 @@
+import { failure } from '../../shared/failures';
 import type { Transcript, Utterance } from '../../shared/sessionFiles';
 import { readTranscript } from '../recording/transcription/transcriptFile';
 
 // A transcript as a language model reads it.
-
-export const NO_TRANSCRIPT = 'no transcript yet — run transcribe first';
 
 /** Longer transcripts are read in parts of this size. */
 export const MAX_GEN_TRANSCRIPT_CHARS = 100_000;
@@ -12,14 +11,11 @@ const UTTERANCE_OVERHEAD_CHARS = 40;
 const MIN_LINE_CHARS = 3;
 
 /** Fails when there is nothing to read: of silence a model would invent a meeting. */
-export async function readSessionTranscript(
-  sessionId: string,
-  whenEmpty = 'transcript is empty',
-): Promise<Transcript> {
+export async function readSessionTranscript(sessionId: string): Promise<Transcript> {
   const transcript = await readTranscript(sessionId);
-  if (!transcript) throw new Error(NO_TRANSCRIPT);
+  if (!transcript) throw failure('no-transcript');
   if (!transcript.utterances.some((utterance) => readableText(utterance))) {
-    throw new Error(whenEmpty);
+    throw failure('no-speech');
   }
   return transcript;
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { ZodType } from 'zod';
+import { failure } from '../../shared/failures';
 import {
   type Decision,
   Decisions,
@@ -40,7 +41,7 @@ Output only the translated Markdown, without preamble or code fences.`,
         content,
         { taskId: 'translate:summary', vars: { name, content } },
       );
-      if (!text) throw new Error('the language model returned an empty translation');
+      if (!text) throw failure('llm-failed', 'the language model returned an empty translation');
       return text;
     },
     serialize: (text) => text,
@@ -135,9 +136,9 @@ function parseRows(answer: string): Record<string, unknown>[] {
   try {
     rows = JSON.parse(answer.replace(/^\s*```(?:json)?|```\s*$/gi, ''));
   } catch {
-    throw new Error('translation returned invalid JSON');
+    throw failure('llm-failed', 'translation returned invalid JSON');
   }
-  if (!Array.isArray(rows)) throw new Error('translation did not return an array');
+  if (!Array.isArray(rows)) throw failure('llm-failed', 'translation did not return an array');
   return rows.filter(isRecord);
 }
 

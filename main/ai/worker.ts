@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { type HelperProcess, platform } from '../../platform';
+import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import {
   type WorkerInput,
@@ -14,9 +15,6 @@ import {
 import { ensureOllamaRunning } from './ollamaServer';
 import { resolveLlmConfig } from './resolvedLlmConfig';
 import { withLlmRetry } from './retry';
-
-/** The windows look for this word in an error, and offer to set a model up. */
-export const NO_LLM = 'no-llm';
 
 const RESTART_AFTER_MS = 500;
 
@@ -68,7 +66,7 @@ export class AIWorker {
 
   /** For work that changes something before it asks the model. */
   assertModelConfigured(): void {
-    if (!this.#llmConfig || this.#llmConfig.provider === 'mock') throw new Error(NO_LLM);
+    if (!this.#llmConfig || this.#llmConfig.provider === 'mock') throw failure('no-llm');
   }
 
   async call<K extends WorkerKind>(
@@ -103,7 +101,7 @@ export class AIWorker {
     }));
     // Another configuration has come meanwhile, and must not be undone.
     if (this.#llmConfig !== config) return this.#prepareChat();
-    if (!server.reachable) throw new Error(`ollama not reachable: ${server.error ?? 'unknown'}`);
+    if (!server.reachable) throw new Error(server.error);
     if (server.baseUrl === config.ollamaUrl) return;
     this.#llmConfig = { ...config, ollamaUrl: server.baseUrl };
     await this.#send(this.#worker(), 'worker:configureLlm', this.#llmConfig);
@@ -131,7 +129,7 @@ export class AIWorker {
 
   #ended(worker: RunningWorker, code: number | null): void {
     for (const { reject } of worker.pending.values()) {
-      reject(new Error(`worker exited (code=${code})`));
+      reject(failure('llm-failed', `worker exited (code=${code})`));
     }
     worker.pending.clear();
     // One that was stopped, or replaced since, is nobody's loss.
@@ -158,7 +156,7 @@ export class AIWorker {
     const answer = new Promise<unknown>((resolve, reject) => {
       worker.pending.set(id, { resolve, reject, onPartial });
       timer = setTimeout(
-        () => reject(new Error(`worker call timed out after ${timeoutMs}ms: ${kind}`)),
+        () => reject(failure('llm-slow', `worker call timed out after ${timeoutMs}ms: ${kind}`)),
         timeoutMs,
       );
       worker.process.postMessage({ id, kind, payload });

@@ -1,4 +1,6 @@
 import type { Agent, fetch } from 'undici';
+import { type FailureCode, failure } from '../../shared/failures';
+import { messageOf } from '../../shared/messageOf';
 
 type Answer = Awaited<ReturnType<typeof fetch>>;
 
@@ -20,7 +22,7 @@ export async function postJson(
       dispatcher: patient,
     });
   } catch (error) {
-    throw withReason(error);
+    throw failure('llm-unreachable', reasonOf(error));
   }
 }
 
@@ -40,7 +42,8 @@ export async function* jsonLines(
       }
     }
   } catch (error) {
-    throw withReason(error);
+    // Half an answer has been shown already, so this one isn't asked for again.
+    throw failure('llm-failed', reasonOf(error));
   }
   // A line without its end counts only for what went wrong.
   const last = parseObject(rest);
@@ -57,8 +60,23 @@ function parseObject(text: string): Record<string, unknown> | null {
 }
 
 /** "fetch failed" alone says nothing: the reason stands in its cause. */
-function withReason(error: unknown): unknown {
-  if (!(error instanceof Error) || !(error.cause instanceof Error)) return error;
+function reasonOf(error: unknown): string {
+  if (!(error instanceof Error) || !(error.cause instanceof Error)) return messageOf(error);
   const { message, code } = error.cause as NodeJS.ErrnoException;
-  return new Error(`${error.message}: ${message || code}`);
+  return `${error.message}: ${message || code}`;
+}
+
+const REFUSALS: Record<number, FailureCode> = {
+  401: 'llm-refused',
+  403: 'llm-refused',
+  404: 'llm-model-missing',
+  429: 'llm-busy',
+  502: 'llm-unreachable',
+  503: 'llm-unreachable',
+  504: 'llm-unreachable',
+};
+
+/** What an answer that is no success means. */
+export function refusal(status: number, words: string): Error {
+  return failure(REFUSALS[status] ?? 'llm-failed', words);
 }

@@ -1,5 +1,6 @@
+import { failure } from '../../shared/failures';
 import type { ChatRequest, WorkerLlmConfig } from './contracts';
-import { jsonLines, postJson } from './http';
+import { jsonLines, postJson, refusal } from './http';
 import type { ChatProvider } from './provider';
 
 const DEFAULT_OUTPUT_TOKENS = 1024;
@@ -15,14 +16,14 @@ export function ollamaProvider(config: WorkerLlmConfig): ChatProvider {
       const model = request.model ?? (config.ollamaModel || 'llama3.1:8b');
       const body = chatBody(request, model, config.ollamaThinking ?? false);
       const answer = await postChat(`${baseUrl}/api/chat`, body);
-      if (!answer.body) throw new Error('ollama: response had no body');
+      if (!answer.body) throw failure('llm-failed', 'ollama: response had no body');
 
       let text = '';
       let modelUsed = model;
       let inputTokens: number | undefined;
       let outputTokens: number | undefined;
       for await (const line of jsonLines(answer.body)) {
-        if (line.error) throw new Error(`ollama: ${textOf(line.error)}`);
+        if (line.error) throw failure('llm-failed', `ollama: ${textOf(line.error)}`);
         const { content } = (line.message ?? {}) as { content?: unknown };
         if (typeof content === 'string' && content) {
           text += content;
@@ -73,10 +74,10 @@ async function postChat(url: string, body: ChatBody) {
   if (answer.ok) return answer;
   const reason = await reasonOf(answer);
   const corrected = answer.status === 400 && correctedBody(body, reason);
-  if (!corrected) throw new Error(`ollama ${answer.status}: ${reason}`);
+  if (!corrected) throw refusal(answer.status, `ollama ${answer.status}: ${reason}`);
   const second = await postJson(url, corrected);
   if (second.ok) return second;
-  throw new Error(`ollama ${second.status}: ${await reasonOf(second)}`);
+  throw refusal(second.status, `ollama ${second.status}: ${await reasonOf(second)}`);
 }
 
 function correctedBody(body: ChatBody, reason: string): ChatBody | null {

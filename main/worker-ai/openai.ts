@@ -1,5 +1,6 @@
+import { failure } from '../../shared/failures';
 import type { WorkerLlmConfig } from './contracts';
-import { postJson } from './http';
+import { postJson, refusal } from './http';
 import type { ChatProvider } from './provider';
 
 const PUBLIC_API = 'https://api.openai.com/v1';
@@ -13,7 +14,7 @@ interface Completion {
 /** Talks to any endpoint that offers OpenAI's chat completions; the answer arrives whole. */
 export function openAIProvider(config: WorkerLlmConfig): ChatProvider {
   const apiKey = config.openaiApiKey;
-  if (!apiKey) throw new Error('openai selected but no API key configured');
+  if (!apiKey) throw failure('llm-refused', 'openai selected but no API key configured');
   const baseUrl = config.openaiBaseUrl?.trim().replace(/\/+$/, '') || PUBLIC_API;
   const defaultModel = config.openaiModel?.trim() || 'gpt-4o-mini';
   return {
@@ -46,7 +47,7 @@ async function complete(url: string, apiKey: string, body: object): Promise<Comp
     const answer = await postJson(url, body, { authorization: `Bearer ${apiKey}` });
     if (answer.ok) return (await answer.json()) as Completion;
     const reason = await answer.text().catch(() => '<unreadable>');
-    throw new Error(`openai ${answer.status}: ${reason.slice(0, 500)}`);
+    throw refusal(answer.status, `openai ${answer.status}: ${reason.slice(0, 500)}`);
   } catch (error) {
     // Servers quote a key they refuse, and the HTTP client one that it can't send.
     throw new Error((error as Error).message.replaceAll(apiKey, '<API key>'));

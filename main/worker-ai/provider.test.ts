@@ -56,7 +56,7 @@ test.each([
 
 test('Orbelo Cloud is given a task and its variables, never a prompt', async () => {
   const provider = buildProvider({ provider: 'orbelo-cloud', cloudEndpoint: url, cloudToken: 't' });
-  await expect(provider.chat(request, ignore)).rejects.toThrow('custom prompt');
+  await expect(provider.chat(request, ignore)).rejects.toThrow('cloud-unsupported');
   expect(seen).toEqual([]);
 
   const cloud = { taskId: 'lens:mine:summary', vars: { transcript: 'Hello' } };
@@ -65,9 +65,11 @@ test('Orbelo Cloud is given a task and its variables, never a prompt', async () 
   expect(seen.splice(0)).toEqual([{ path: '/v1/ai/run', body: { token: 't', ...cloud } }]);
 
   answer = { status: 200, body: '{"ok":false,"error":"unsupported_lens"}' };
-  await expect(provider.chat({ ...request, cloud }, ignore)).rejects.toThrow('(lens:mine:summary)');
+  await expect(provider.chat({ ...request, cloud }, ignore)).rejects.toThrow(
+    /^cloud-unsupported: .*lens:mine:summary/,
+  );
   answer = { status: 500, body: 'oops' };
   await expect(provider.chat({ ...request, cloud }, ignore)).rejects.toThrow(
-    'Orbelo Cloud error (500).',
+    'llm-failed: Orbelo Cloud 500',
   );
 });

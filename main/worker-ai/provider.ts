@@ -1,4 +1,5 @@
 import { can } from '../../shared/editions';
+import { failure } from '../../shared/failures';
 import type { ChatRequest, ChatResult, WorkerLlmConfig } from './contracts';
 import { mockProvider } from './mock';
 import { ollamaProvider } from './ollama';
@@ -20,9 +21,7 @@ export function buildProvider(config: WorkerLlmConfig): ChatProvider {
       return ollamaProvider(config);
     case 'orbelo-cloud':
       if (!can('cloudAi')) {
-        throw new Error(
-          'Orbelo Cloud AI is not available in this edition — choose a local provider.',
-        );
+        throw failure('no-llm');
       }
       return orbeloCloudProvider(config);
     case 'mock':

@@ -2,9 +2,6 @@ import type { Space } from '../../shared/session';
 import { createStore, useStore } from './createStore';
 import { newRunId } from './runId';
 
-/** The `error` of a run that ended because nothing was said in the recording. */
-export const EMPTY_TRANSCRIPT_MARKER = 'EMPTY_TRANSCRIPT';
-
 const DONE_SHOWN_MS = 2200;
 
 export interface PipelineState {

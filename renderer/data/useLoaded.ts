@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { errorText } from './errors';
+import { messageOf } from '../../shared/messageOf';
 import { createReader } from './reader';
 import type { Changes } from './sessionsBus';
 
@@ -25,7 +25,7 @@ export function useLoaded<T>(about: string, load: () => Promise<T>, dependsOn: C
     const reader = createReader(
       () => latest.current.load(),
       (value) => show({ value, error: undefined }),
-      (failure) => show({ error: errorText(failure) }),
+      (failure) => show({ error: messageOf(failure) }),
     );
     void reader.read();
     const stopListening = latest.current.dependsOn(() => void reader.read());

@@ -3,7 +3,8 @@ import type { EntityKind } from '../../shared/relations';
 import { useNavigate } from '../data/navigation';
 import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
-import { Empty, ErrorLine } from '../ui/messages';
+import { FailureLine } from '../parts/FailureLine';
+import { Empty } from '../ui/messages';
 import './directory.css';
 import { Portrait } from '../parts/Portrait';
 import { listEntries } from './entries';
@@ -29,7 +30,7 @@ function Directory({ kind }: { kind: EntityKind }) {
   return (
     <div className="page directory">
       <h1>{t(TEXTS[kind].title)}</h1>
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       {entries?.length === 0 && <Empty text={t(TEXTS[kind].empty)} />}
       <ul className="directory-list">
         {entries?.map((entry) => (

@@ -4,8 +4,8 @@ import { formatDate } from '../data/i18n';
 import { useNavigate } from '../data/navigation';
 import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
-import { ErrorLine } from '../ui/messages';
 import './directory.css';
 import { Portrait } from '../parts/Portrait';
 import { readProfile } from './entries';
@@ -67,7 +67,7 @@ function Profile({ kind, id }: { kind: EntityKind; id: string }) {
       >
         {t(texts.back)}
       </Button>
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       {profile && (
         <>
           <header className="profile-head">

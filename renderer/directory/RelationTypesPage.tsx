@@ -3,8 +3,8 @@ import { invoke } from '../data/bridge';
 import { useNavigate } from '../data/navigation';
 import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
-import { ErrorLine } from '../ui/messages';
 import './directory.css';
 
 export function RelationTypesPage() {
@@ -21,7 +21,7 @@ export function RelationTypesPage() {
         {t('relations.types.backToSettings')}
       </Button>
       <h1>{t('nav.relationTypes')}</h1>
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       <dl className="relation-types">
         {value?.relationTypes.map((type) => (
           <div key={type.id}>

@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { useTranslation } from 'react-i18next';
-import { messageOf } from '../../shared/messageOf';
+import { codeOf } from '../../shared/failures';
 import { invoke } from '../data/bridge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
@@ -77,8 +77,7 @@ export function AiStatusProvider({
       },
 
       reportError: (error) => {
-        const message = messageOf(error);
-        if (!message.includes('no-llm')) return false;
+        if (codeOf(error) !== 'no-llm') return false;
         learn(false);
         setDialogOpen(true);
         return true;

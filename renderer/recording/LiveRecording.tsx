@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { errorText } from '../data/errors';
+import { messageOf } from '../../shared/messageOf';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
-import { ErrorLine } from '../ui/messages';
 import { useRecording } from './context';
 import './recording.css';
 
@@ -16,7 +16,7 @@ export function LiveRecording() {
   const [error, setError] = useState<string | null>(null);
   const attempt = (operation: () => Promise<void>) => () => {
     setError(null);
-    operation().catch((failure) => setError(errorText(failure)));
+    operation().catch((failure) => setError(messageOf(failure)));
   };
   const problem = error ?? recording.micError ?? recording.startError;
 
@@ -45,7 +45,7 @@ export function LiveRecording() {
           <span className="sentence">{t(stopping ? 'recording.stopping' : 'common.stop')}</span>
         </Button>
       </div>
-      {problem && <ErrorLine>{problem}</ErrorLine>}
+      {problem && <FailureLine of={problem} />}
     </section>
   );
 }

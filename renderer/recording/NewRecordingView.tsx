@@ -2,10 +2,10 @@ import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
 import type { LanguageCode, Settings } from '../../shared/settings';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Label } from '../ui/fields';
 import { Icon } from '../ui/Icon';
-import { ErrorLine } from '../ui/messages';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
 import { useRecording } from './context';
 import { LiveRecording } from './LiveRecording';
@@ -92,7 +92,7 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
           {t(recording.starting ? 'recording.starting' : 'recording.ready.start')}
         </span>
       </Button>
-      {problem && <ErrorLine>{problem}</ErrorLine>}
+      {problem && <FailureLine of={problem} />}
     </section>
   );
 }

@@ -71,15 +71,30 @@ test('one list that fails leaves the others to be written, and can be tried agai
   expect(pipelineBus.get().status).toBe('done');
 });
 
+test('a recording whose transcription failed is transcribed at the next try', async () => {
+  answers['transcription:run'] = new Error('speech-model-damaged');
+  await expect(runAfterStopOnce('s1', { ...ALL, extract: false }, 'no')).rejects.toThrow();
+  expect(pipelineBus.get()).toMatchObject({ status: 'error', error: 'speech-model-damaged' });
+
+  delete answers['transcription:run'];
+  asked = [];
+  await retryAfterStopArtifacts('s1');
+  expect(asked.slice(0, 3)).toEqual([
+    'transcription:run no',
+    'dictionary:applyToSession',
+    'summary:generate',
+  ]);
+});
+
 test.each([
   {
     when: 'nothing was said',
     answer: { 'transcription:get': { transcript: { utterances: [] } } },
-    ends: { status: 'error', error: 'EMPTY_TRANSCRIPT', index: 0 },
+    ends: { status: 'error', error: 'no-speech', index: 0 },
   },
   {
     when: 'the user stopped the transcription',
-    answer: { 'transcription:run': new Error('transcription cancelled') },
+    answer: { 'transcription:run': new Error('cancelled') },
     ends: { status: 'idle' },
   },
 ])('nothing is written when $when', async ({ answer, ends }) => {

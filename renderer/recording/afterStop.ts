@@ -1,10 +1,11 @@
+import { codeOf, failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import type { Session } from '../../shared/session';
 import type { LanguageCode } from '../../shared/settings';
 import { withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
 import i18n from '../data/i18n';
-import { EMPTY_TRANSCRIPT_MARKER, pipelineBus } from '../data/pipelineBus';
+import { pipelineBus } from '../data/pipelineBus';
 import { sessionsBus } from '../data/sessionsBus';
 import { looksDefaultTitle } from './defaultTitle';
 import type { AfterStopSteps } from './useRecordingControl';
@@ -23,10 +24,15 @@ export async function runAfterStopOnce(
   await runAfterStop(sessionId, steps, language);
 }
 
-/** Reads the session again with the language model; its transcript stays as it is. */
+/** What a failed run has left undone. */
+const leftUndone = new Map<string, { steps: AfterStopSteps; language?: LanguageCode }>();
+const READ_ONLY = { transcribe: false, summarize: true, extract: true };
+
+/** Takes a failed run up again: a recording that was transcribed is only read again. */
 export async function retryAfterStopArtifacts(sessionId: string): Promise<void> {
   afterStopKicked.delete(sessionId);
-  await runAfterStopOnce(sessionId, { transcribe: false, summarize: true, extract: true });
+  const { steps = READ_ONLY, language } = leftUndone.get(sessionId) ?? {};
+  await runAfterStopOnce(sessionId, steps, language);
 }
 
 /**
@@ -51,21 +57,24 @@ export async function runAfterStop(
   if (labels.length === 0) return;
 
   const run = await startRun(sessionId, labels);
+  leftUndone.set(sessionId, { steps, language });
   try {
     if (steps.transcribe) await transcribe(run, language);
-    const failure = (await hasSpeech(sessionId))
+    leftUndone.set(sessionId, { steps: { ...steps, transcribe: false } });
+    const failed = (await hasSpeech(sessionId))
       ? await generateAll(run, artifactTypeIds)
-      : { message: EMPTY_TRANSCRIPT_MARKER, atPhase: 0 };
-    if (failure) {
+      : { error: failure('no-speech'), atPhase: 0 };
+    if (failed) {
       afterStopKicked.delete(sessionId);
-      pipelineBus.fail(failure.message, failure.atPhase);
+      pipelineBus.fail(messageOf(failed.error), failed.atPhase);
       return;
     }
+    leftUndone.delete(sessionId);
     if (steps.summarize) await suggestTitle(run).catch(warnOf('title suggestion failed:'));
     pipelineBus.finish();
   } catch (error) {
     afterStopKicked.delete(sessionId);
-    if (isCancelled(error)) {
+    if (codeOf(error) === 'cancelled') {
       pipelineBus.reset();
       return;
     }
@@ -115,7 +124,7 @@ async function transcribe({ sessionId, nextPhase, job }: Run, language?: Languag
 
 /** One that fails leaves the others to be made. Returns the first failure. */
 async function generateAll({ sessionId, nextPhase, job }: Run, artifactTypeIds: string[]) {
-  let firstFailure: { message: string; atPhase: number } | null = null;
+  let firstFailure: { error: unknown; atPhase: number } | null = null;
   for (const id of artifactTypeIds) {
     const atPhase = nextPhase();
     try {
@@ -123,9 +132,8 @@ async function generateAll({ sessionId, nextPhase, job }: Run, artifactTypeIds: 
       sessionsBus.emit(sessionId);
     } catch (error) {
       console.warn(`[after-stop] ${id} failed:`, error);
-      const message = messageOf(error);
-      firstFailure ??= { message, atPhase };
-      if (/transcript is empty/i.test(message)) break;
+      firstFailure ??= { error, atPhase };
+      if (codeOf(error) === 'no-speech') break;
     }
   }
   return firstFailure;
@@ -184,12 +192,8 @@ async function readSession(sessionId: string): Promise<Session> {
 }
 
 async function hasSpeech(sessionId: string): Promise<boolean> {
-  try {
-    const { transcript } = await invoke('transcription:get', { sessionId });
-    return transcript !== null && transcript.utterances.length > 0;
-  } catch {
-    return false;
-  }
+  const { transcript } = await invoke('transcription:get', { sessionId });
+  return transcript !== null && transcript.utterances.length > 0;
 }
 
 /** Replaces a title that the program made up; beside one that somebody chose the new one waits. */
@@ -208,11 +212,6 @@ async function suggestTitle({ sessionId, nextPhase, job }: Run): Promise<void> {
     );
   }
   sessionsBus.emit(sessionId);
-}
-
-/** The user stopped the transcription: that is no failure. */
-function isCancelled(error: unknown): boolean {
-  return /\bcancelled$/.test(messageOf(error));
 }
 
 function warnOf(what: string): (error: unknown) => void {

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { type FailureCode, failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import { type ChunkBuffer, chunkBuffer } from './micChunks';
 import { type Microphone, openMicrophone } from './microphone';
@@ -75,6 +76,7 @@ export function useMicCapture({
     elapsedSec: 0,
     error: null,
   });
+  const [chunkError, setChunkError] = useState<string | null>(null);
   const update = useCallback(
     (changed: Partial<MicState>) => setState((before) => ({ ...before, ...changed })),
     [],
@@ -101,24 +103,25 @@ export function useMicCapture({
           : (devices[0]?.deviceId ?? null),
       }));
     } catch (error) {
-      update({ error: `device listing failed: ${messageOf(error)}` });
+      update({ error: microphoneFailure(error) });
     }
   }, [update]);
 
-  const flushChunk = useCallback(
-    (from: Live) => {
-      const chunk = from.buffer.take();
-      if (!chunk) return;
-      const index = from.nextIndex++;
-      setState((before) => ({ ...before, chunkCount: before.chunkCount + 1 }));
-      const handled = handler
-        .current({ index, ...chunk })
-        .catch((error) => update({ error: `chunk handler failed: ${messageOf(error)}` }))
-        .finally(() => underWay.current.delete(handled));
-      underWay.current.add(handled);
-    },
-    [update],
-  );
+  const flushChunk = useCallback((from: Live) => {
+    const chunk = from.buffer.take();
+    if (!chunk) return;
+    const index = from.nextIndex++;
+    setState((before) => ({ ...before, chunkCount: before.chunkCount + 1 }));
+    const handled = handler
+      .current({ index, ...chunk })
+      .then(
+        // What stood in the way, such as a full disk, is over.
+        () => setChunkError(null),
+        (error) => setChunkError(messageOf(error)),
+      )
+      .finally(() => underWay.current.delete(handled));
+    underWay.current.add(handled);
+  }, []);
 
   const stop = useCallback(async () => {
     attempt.current += 1;
@@ -138,6 +141,7 @@ export function useMicCapture({
   const open = useCallback<MicCapture['open']>(
     async (deviceId) => {
       update({ error: null, chunkCount: 0, elapsedSec: 0 });
+      setChunkError(null);
       if (deviceId) update({ selectedDeviceId: deviceId });
       attempt.current += 1;
       const thisAttempt = attempt.current;
@@ -148,7 +152,7 @@ export function useMicCapture({
       };
       const onLost = () => {
         if (live.current) flushChunk(live.current);
-        update({ error: 'the microphone was disconnected' });
+        update({ error: failure('mic-lost').message });
       };
       try {
         const microphone = await openMicrophone(deviceId ?? selected.current, onBlock, onLost);
@@ -158,7 +162,7 @@ export function useMicCapture({
         }
         opened.current = microphone;
       } catch (error) {
-        update({ error: `start failed: ${messageOf(error)}` });
+        update({ error: microphoneFailure(error) });
         return false;
       }
       // Names are only told once a microphone has been opened.
@@ -219,6 +223,7 @@ export function useMicCapture({
 
   return {
     ...state,
+    error: state.error ?? chunkError,
     open,
     start,
     stop,
@@ -262,4 +267,15 @@ function loudest(samples: Float32Array): number {
   let peak = 0;
   for (const sample of samples) peak = Math.max(peak, Math.abs(sample));
   return peak;
+}
+
+const FAILURES: Record<string, FailureCode> = {
+  NotAllowedError: 'mic-refused',
+  NotFoundError: 'mic-missing',
+  OverconstrainedError: 'mic-missing',
+};
+
+function microphoneFailure(error: unknown): string {
+  const { name = '' } = error as Partial<DOMException>;
+  return failure(FAILURES[name] ?? 'mic-failed', messageOf(error)).message;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
 import type { ChannelInput } from '../../shared/contracts';
+import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import type { CaptureBounds } from '../../shared/records';
 import type { LanguageCode } from '../../shared/settings';
@@ -86,7 +86,6 @@ export interface HeldRecording {
 const ON_CONTINUE: AfterStopSteps = { transcribe: true, summarize: true, extract: false };
 
 export function useRecordingControl(): { recording: Recording; notices: RecordingNotices } {
-  const { t } = useTranslation();
   const held = useKept<HeldRecording | null>(null);
   const starting = useKept(false);
   const stopping = useKept(false);
@@ -258,7 +257,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     hold(running.recording);
     ownClock.start(running.elapsedSec);
     if (running.paused) ownClock.pause();
-    setStartError(t('recording.activeSessionLostMic', { sessionId: running.recording.info.id }));
+    setStartError(failure('mic-lost').message);
   });
   useEffect(() => {
     rejoin.current().catch(ignore);

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { windowRole } from '../../shared/windowRole';
 import { freezeClock } from './visualTest';
-import { windowRole } from './windowRole';
 
 test.each([
   ['?hud=1&capture=1', 'capture'],

@@ -2,14 +2,15 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SEARCH_KINDS } from '../../shared/choices';
 import type { SearchKind, SearchResult } from '../../shared/contracts/search';
+import { messageOf } from '../../shared/messageOf';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { useNavigate, usePlace } from '../data/navigation';
+import { FailureLine } from '../parts/FailureLine';
 import { KIND_COLOR, KIND_LABEL_KEY } from '../sidebar/SearchResults';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
-import { Empty, ErrorLine } from '../ui/messages';
+import { Empty } from '../ui/messages';
 import { ResultCard } from './ResultCard';
 import './search.css';
 
@@ -71,7 +72,7 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
         )}
       </div>
 
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       {!wanted && <Empty text={t('search.emptyPrompt')} />}
       {wanted && !searching && results?.length === 0 && <Empty text={t('search.noMatches')} />}
       {results && results.length > 0 && (
@@ -110,7 +111,7 @@ function useSearch(query: string, kinds: SearchKind[], space: Space): SearchStat
       try {
         next = await invoke('search:run', { query, kinds, limit: LIMIT, space });
       } catch (failure) {
-        next = { error: errorText(failure) };
+        next = { error: messageOf(failure) };
       }
       if (current) setState((last) => ({ ...last, ...next, searching: false }));
     }, SEARCH_DELAY_MS);

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
 import { Textarea } from '../ui/fields';
-import { ErrorLine } from '../ui/messages';
 
 const SAVE_DELAY_MS = 600;
 const MOST_CHARACTERS = 262_144;
@@ -34,7 +34,7 @@ export function NotesDialog({
     const tell = (outcome: Saving) => edited.current === wanted && setSaving(outcome);
     invoke('notes:set', { sessionId, text: wanted }).then(
       () => tell('saved'),
-      (failure) => tell({ error: errorText(failure) }),
+      (failure) => tell({ error: messageOf(failure) }),
     );
   };
   useEffect(
@@ -68,7 +68,7 @@ export function NotesDialog({
             timer.current = setTimeout(() => save(value), SAVE_DELAY_MS);
           }}
         />
-        {typeof saving === 'object' && saving && <ErrorLine>{saving.error}</ErrorLine>}
+        {typeof saving === 'object' && saving && <FailureLine of={saving.error} />}
         <DialogFooter>
           <Button onClick={onClose}>{t('common.done')}</Button>
         </DialogFooter>

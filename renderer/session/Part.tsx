@@ -1,9 +1,9 @@
 import { type ReactNode, useId } from 'react';
 import { useTranslation } from 'react-i18next';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
-import { ErrorLine } from '../ui/messages';
 import type { Work } from './work';
 
 /** A part of the page: its heading with the pen of its role, its text, and what went wrong with it. */
@@ -52,7 +52,7 @@ export function Part({
       </header>
       {error && !isBusy && (
         <div className="text-error">
-          <ErrorLine>{error}</ErrorLine>
+          <FailureLine of={error} />
           <Button variant="neutral" size="sm" onClick={run}>
             {t('pipeline.progress.retry')}
           </Button>

@@ -3,15 +3,14 @@ import { useTranslation } from 'react-i18next';
 import type { EventPayload } from '../../shared/events';
 import type { Session } from '../../shared/session';
 import { invoke, subscribe } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { useNavigate } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
 import { useSettings } from '../data/settings';
 import { lockedSpace, nextSpace } from '../data/space';
+import { FailureLine } from '../parts/FailureLine';
 import { useRecording } from '../recording/context';
 import { useLatest } from '../recording/recordingHooks';
 import { askToConfirm } from '../ui/ConfirmDialog';
-import { ErrorLine } from '../ui/messages';
 import { MoveToFolderDialog } from './MoveToFolderDialog';
 import { NotesDialog } from './NotesDialog';
 
@@ -96,7 +95,7 @@ export function SessionMenu({
     (isLeftEnded && !recording.recording && (recording.startError ?? recording.micError));
   return (
     <>
-      {problem && <ErrorLine>{errorText(problem)}</ErrorLine>}
+      {problem && <FailureLine of={problem} />}
       {note !== null && (
         <NotesDialog
           sessionId={sessionId}

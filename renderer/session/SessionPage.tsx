@@ -1,7 +1,7 @@
 import { invoke } from '../data/bridge';
 import { oneSession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
-import { ErrorLine } from '../ui/messages';
+import { FailureLine } from '../parts/FailureLine';
 import { SessionView } from './SessionView';
 
 /** Reads the session of a view; each session gets a page of its own. */
@@ -14,7 +14,7 @@ export function SessionPage({ sessionId, seekSec }: { sessionId: string; seekSec
   if (error) {
     return (
       <div className="page">
-        <ErrorLine>{error}</ErrorLine>
+        <FailureLine of={error} />
       </div>
     );
   }

@@ -4,10 +4,10 @@ import type { Session } from '../../shared/session';
 import { formatDateTime, formatSec } from '../data/format';
 import { oneSession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
+import { FailureLine } from '../parts/FailureLine';
 import { useRecording } from '../recording/context';
 import { LiveRecording } from '../recording/LiveRecording';
 import { recordedSec } from '../recording/runningRecording';
-import { ErrorLine } from '../ui/messages';
 import { readContents } from './contents';
 import { SessionMenu } from './SessionMenu';
 import { Summary } from './Summary';
@@ -59,7 +59,7 @@ export function SessionView({ item, seekSec }: { item: SessionListItem; seekSec?
         onTranscribeAgain={transcription.restart}
       />
       {isLive && <LiveRecording />}
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       {contents && (
         <div className={hasTasks || hasDecisions ? 'spread session-spread' : 'session-text'}>
           {isReadable && <Summary session={session} stored={contents.summary} />}

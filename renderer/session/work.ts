@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { useTranslation } from 'react-i18next';
 import { languageCode } from '../../shared/choices';
+import { codeOf } from '../../shared/failures';
+import { messageOf } from '../../shared/messageOf';
 import type { Session } from '../../shared/session';
 import { useActiveJobs, withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
 import { usePipelineRun } from '../data/pipelineBus';
-import { formatPipelineError, isEmptyTranscriptError } from '../data/pipelineErrors';
 import { sessionsBus } from '../data/sessionsBus';
 import { useAiStatus } from '../parts/AiStatus';
 import {
@@ -37,7 +37,6 @@ export function useReading({ id: sessionId, title }: Session, reading: Reading):
   const isBusy = useIsBusy(sessionId, labelKey);
   const { phase, error: leftUndone } = usePhase(sessionId, reading);
   const [failure, setFailure] = useState<unknown>(null);
-  const readable = useReadable();
   useEffect(() => {
     if (isBusy) setFailure(null);
   }, [isBusy]);
@@ -56,7 +55,7 @@ export function useReading({ id: sessionId, title }: Session, reading: Reading):
   return {
     isBusy,
     phase,
-    error: failure ? readable(String(failure)) : leftUndone,
+    error: failure ? messageOf(failure) : leftUndone,
     // A reading that failed after the recording took those behind it and the title along.
     run: () => void (leftUndone ? retryAfterStopArtifacts(sessionId) : generate()),
   };
@@ -101,7 +100,6 @@ function useIsBusy(sessionId: string, labelKey: string): boolean {
 /** Where the run after the recording is with this phase, and why it ended there, if it did. */
 function usePhase(sessionId: string, id: string): { phase: Phase | null; error: string | null } {
   const run = usePipelineRun();
-  const readable = useReadable();
   const index = run.sessionId === sessionId ? run.phaseLabels.indexOf(phaseLabel(id)) : -1;
   if (index < 0) return { phase: null, error: null };
   if (run.status === 'done' || index < run.index) return { phase: 'done', error: null };
@@ -110,15 +108,7 @@ function usePhase(sessionId: string, id: string): { phase: Phase | null; error: 
   }
   if (index > run.index) return { phase: null, error: null };
   // That nothing was said, the page says by itself; a missing model has a dialog of its own.
-  const isTold = isEmptyTranscriptError(run.error) || run.error?.includes('no-llm');
-  return { phase: 'failed', error: isTold ? null : readable(run.error) };
-}
-
-function useReadable(): (error: string | null) => string {
-  const { t } = useTranslation();
-  return (error) =>
-    formatPipelineError(error, {
-      emptyTranscript: t('pipeline.progress.emptyTranscript'),
-      network: t('session.pipeline.networkFailed'),
-    });
+  const code = codeOf(run.error);
+  const isTold = code === 'no-speech' || code === 'no-llm';
+  return { phase: 'failed', error: isTold ? null : run.error };
 }

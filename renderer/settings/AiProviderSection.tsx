@@ -2,14 +2,14 @@ import { type FormEvent, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
 import { can } from '../../shared/editions';
+import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { useAiStatus } from '../parts/AiStatus';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Input, Label } from '../ui/fields';
-import { ErrorLine } from '../ui/messages';
 import { Choice } from './Choice';
 import { Section } from './Section';
 
@@ -21,7 +21,7 @@ export function AiProviderSection() {
   const { value: config, error } = useLoaded('llm', () => invoke('llm:getConfig', {}), nothing);
   return (
     <Section title={t('settings.ai.title')}>
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       {config && <ProviderForm config={config} />}
     </Section>
   );
@@ -65,10 +65,10 @@ function ProviderForm({ config }: { config: LlmConfig }) {
       const test = await invoke('llm:test', {});
       const text = test.ok
         ? [t('settings.ai.testOk'), test.modelUsed].filter(Boolean).join(' · ')
-        : errorText(test.error ?? t('settings.ai.testFailed'));
+        : (test.error ?? '');
       setOutcome({ ok: test.ok, text });
     } catch (failure) {
-      setOutcome({ ok: false, text: errorText(failure) });
+      setOutcome({ ok: false, text: messageOf(failure) });
     } finally {
       setBusy(false);
     }
@@ -121,7 +121,7 @@ function ProviderForm({ config }: { config: LlmConfig }) {
           </span>
         )}
       </div>
-      {outcome?.ok === false && <ErrorLine>{outcome.text}</ErrorLine>}
+      {outcome?.ok === false && <FailureLine of={outcome.text} />}
     </form>
   );
 }

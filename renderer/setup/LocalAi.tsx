@@ -1,13 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { EventPayload } from '../../shared/events';
+import { messageOf } from '../../shared/messageOf';
 import { invoke, subscribe } from '../data/bridge';
-import { errorText } from '../data/errors';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Input, Label } from '../ui/fields';
 import { Icon } from '../ui/Icon';
-import { ErrorLine, Progress } from '../ui/messages';
+import { Progress } from '../ui/messages';
 import { DEFAULT_OLLAMA_MODEL } from './answers';
 
 /** The language model on this computer: is its engine there, which model, and its download. */
@@ -33,10 +34,7 @@ export function LocalAi({
   if (engine.state === 'unreachable') {
     return (
       <>
-        <ErrorLine>
-          {t('setup.ollamaNotReachable')}
-          {engine.error && <small className="error-detail">{engine.error}</small>}
-        </ErrorLine>
+        <FailureLine of={engine.error} otherwise="setup.ollamaNotReachable" />
         <div className="step-actions">
           <Button onClick={check}>{t('setup.recheck')}</Button>
         </div>
@@ -63,7 +61,7 @@ export function LocalAi({
       </div>
       {isPulling && pull && <PullProgress {...pull} />}
       {pull?.finished?.ok === false && pull.name === name && (
-        <ErrorLine>{errorText(pull.finished.error)}</ErrorLine>
+        <FailureLine of={pull.finished.error} />
       )}
       <div className="step-actions">
         <Button disabled={isPulling || !name} onClick={isInstalled ? onReady : startPull}>
@@ -100,7 +98,7 @@ function useEngine(): { engine: Engine; check: () => void } {
             ? { state: 'reachable', models: models.map(({ name }) => name) }
             : { state: 'unreachable', error },
         ),
-      (failure) => setEngine({ state: 'unreachable', error: errorText(failure) }),
+      (failure) => setEngine({ state: 'unreachable', error: messageOf(failure) }),
     );
   }, []);
   useEffect(check, [check]);
@@ -130,14 +128,14 @@ function useModelPull(name: string, onPulled: () => void) {
     });
     const answer = await invoke('llm:ollamaPull', { name }).catch((failure) => ({
       ok: false,
-      error: errorText(failure),
+      error: messageOf(failure),
     }));
     stopListening.current();
     // The user may have finished without it meanwhile.
     if (isGone.current) return;
     setIsPulling(false);
     if (answer.ok) return onPulled();
-    const error = answer.error ?? 'failed';
+    const error = answer.error ?? '';
     setPull({ name, status: 'error', finished: { ok: false, error } });
   };
   return { pull, isPulling, startPull };

@@ -1,15 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { defaultSettings } from '../../shared/choices';
+import { messageOf } from '../../shared/messageOf';
 import type { Space } from '../../shared/session';
 import type { LanguageCode, ModelId, Settings, UiLanguage } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { applyUiLanguage } from '../data/i18n';
 import { writeActiveSpace } from '../data/space';
 import { BrandWordmark } from '../parts/Brand';
-import { ErrorLine } from '../ui/messages';
+import { FailureLine } from '../parts/FailureLine';
 import { AiStep } from './AiStep';
 import {
   DEFAULT_OLLAMA_MODEL,
@@ -97,7 +97,7 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
       setStep('done');
       onDone(saved, landing);
     } catch (failure) {
-      setSaveError(errorText(failure));
+      setSaveError(messageOf(failure));
     } finally {
       isSaving.current = false;
     }
@@ -160,7 +160,7 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
             onSkip={() => finish({ provider: 'mock' })}
           />
         )}
-        {saveError && <ErrorLine>{saveError}</ErrorLine>}
+        {saveError && <FailureLine of={saveError} />}
       </div>
     </main>
   );

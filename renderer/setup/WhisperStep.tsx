@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
-import { ErrorLine, Progress } from '../ui/messages';
+import { Progress } from '../ui/messages';
 import { Step } from './Step';
 
 const MIB = 1024 * 1024;
@@ -49,7 +50,7 @@ export function WhisperStep({
         </>
       ) : (
         <>
-          {error && <ErrorLine>{error}</ErrorLine>}
+          {error && <FailureLine of={error} />}
           <div className="step-actions">
             <Button onClick={onDownload}>{t('setup.whisper.download', { size: sizeMB })}</Button>
             {skip}

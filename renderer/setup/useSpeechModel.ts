@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { messageOf } from '../../shared/messageOf';
 import type { ModelId } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { SETUP_MODEL } from './answers';
 
 export interface SpeechModel {
@@ -36,7 +36,7 @@ export function useSpeechModel(installed: ReadonlySet<ModelId>): SpeechModel {
       setIsDownloaded(true);
       return true;
     } catch (failure) {
-      setError(errorText(failure));
+      setError(messageOf(failure));
       return false;
     } finally {
       stopListening.current();

@@ -1,14 +1,14 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
 import { invoke, subscribe } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { applyUiLanguage } from '../data/i18n';
 import { NavigationProvider, useNavigate, usePlace } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
 import { showSettings, useLoadedSettings } from '../data/settings';
 import { lockedSpace } from '../data/space';
 import { adoptTheme, useThemedDocument } from '../data/useTheme';
-import { ErrorLine } from '../ui/messages';
+import { FailureLine } from '../parts/FailureLine';
 import './shell.css';
 
 export function App() {
@@ -37,7 +37,7 @@ function MainWindow() {
         if (loaded.uiLanguage) applyUiLanguage(loaded.uiLanguage);
         showSettings(loaded);
       },
-      (failure) => setLoadError(errorText(failure)),
+      (failure) => setLoadError(messageOf(failure)),
     );
   }, []);
 
@@ -61,7 +61,7 @@ function MainWindow() {
   if (!settings || !screens) {
     return (
       <div className="boot">
-        {loadError ? <ErrorLine>{loadError}</ErrorLine> : <p>{t('common.loading')}</p>}
+        {loadError ? <FailureLine of={loadError} /> : <p>{t('common.loading')}</p>}
       </div>
     );
   }

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { subscribe } from '../data/bridge';
+import { explain } from '../data/failures';
 import { Icon } from '../ui/Icon';
 import './notices.css';
 
-type Notice = { phase: 'starting' } | { phase: 'ready' } | { phase: 'failed'; error: string };
+type Notice = { phase: 'starting' } | { phase: 'ready' } | { phase: 'failed'; error: unknown };
 
 const READY_SHOWN_MS = 2500;
 const FAILED_SHOWN_MS = 6000;
-const SHORT_ERROR = 60;
 
 /** Why the next AI answer takes a moment longer: the local model server is being started. */
 export function OllamaAutostartToast() {
@@ -19,11 +19,7 @@ export function OllamaAutostartToast() {
     () =>
       subscribe('llm:ollamaAutostart', (event) => {
         if (event.phase === 'starting') return setNotice({ phase: 'starting' });
-        setNotice(
-          event.ok
-            ? { phase: 'ready' }
-            : { phase: 'failed', error: event.error ?? 'unknown error' },
-        );
+        setNotice(event.ok ? { phase: 'ready' } : { phase: 'failed', error: event.error });
         setTimeout(() => setNotice(null), event.ok ? READY_SHOWN_MS : FAILED_SHOWN_MS);
       }),
     [],
@@ -47,16 +43,11 @@ export function OllamaAutostartToast() {
         <p className="notice-pill notice-failed">
           <Icon name="alert" />
           {t('app.ollamaFailed')}
-          <span className="notice-detail" title={notice.error}>
-            · {shorten(notice.error)}
+          <span className="notice-detail">
+            · {t(explain(notice.error).sentence ?? 'pipeline.progress.errorTitle')}
           </span>
         </p>
       )}
     </div>
   );
-}
-
-function shorten(text: string): string {
-  const characters = [...text];
-  return characters.length > SHORT_ERROR ? `${characters.slice(0, SHORT_ERROR).join('')}…` : text;
 }

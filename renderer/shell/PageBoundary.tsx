@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react';
-import { errorText } from '../data/errors';
+import { messageOf } from '../../shared/messageOf';
 import type { View } from '../data/views';
-import { ErrorLine } from '../ui/messages';
+import { FailureLine } from '../parts/FailureLine';
 
 interface State {
   view: View;
@@ -16,7 +16,7 @@ export class PageBoundary extends Component<{ view: View; children: ReactNode },
   override state: State = { view: this.props.view, failure: null };
 
   static getDerivedStateFromError(error: unknown): Partial<State> {
-    return { failure: errorText(error) };
+    return { failure: messageOf(error) };
   }
 
   static getDerivedStateFromProps({ view }: { view: View }, state: State): State | null {
@@ -28,7 +28,7 @@ export class PageBoundary extends Component<{ view: View; children: ReactNode },
     if (failure === null) return this.props.children;
     return (
       <div className="page">
-        <ErrorLine>{failure}</ErrorLine>
+        <FailureLine of={failure} />
       </div>
     );
   }

@@ -1,14 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { codeOf } from '../../shared/failures';
 import type { Space } from '../../shared/session';
 import { type PipelineState, pipelineBus } from '../data/pipelineBus';
-import {
-  formatPipelineError,
-  isEmptyTranscriptError,
-  isServerMissingError,
-  isTransientError,
-} from '../data/pipelineErrors';
 import { useAiStatus } from '../parts/AiStatus';
+import { FailureLine } from '../parts/FailureLine';
 import { retryAfterStopArtifacts } from '../recording/afterStop';
 import { useLatest } from '../recording/recordingHooks';
 import { Button } from '../ui/Button';
@@ -22,7 +18,7 @@ import {
   DialogTitle,
 } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
-import { ErrorLine, Progress } from '../ui/messages';
+import { Progress } from '../ui/messages';
 import './dialogs.css';
 
 const TITLE_KEY: Record<Space, string> = {
@@ -80,7 +76,7 @@ export function PipelineProgressDialog({
   const space = run.space ?? 'business';
   const done = status === 'done';
   const failed = status === 'error';
-  const nothingSaid = failed && isEmptyTranscriptError(error);
+  const nothingSaid = failed && codeOf(error) === 'no-speech';
 
   const retry = async () => {
     setRetrying(true);
@@ -109,14 +105,7 @@ export function PipelineProgressDialog({
         {!failed && <RunProgress run={run} />}
         <StepList run={run} count={nothingSaid ? Math.min(index + 1, total) : total} />
 
-        {failed && error && (
-          <ErrorLine>
-            {formatPipelineError(error, {
-              emptyTranscript: t('pipeline.progress.emptyTranscript'),
-              network: t('session.pipeline.networkFailed'),
-            })}
-          </ErrorLine>
-        )}
+        {failed && <FailureLine of={error} />}
         {done && <p className="pipeline-outcome">{t(DONE_BODY_KEY[space])}</p>}
 
         <DialogFooter>
@@ -125,7 +114,7 @@ export function PipelineProgressDialog({
               {t('pipeline.progress.dismiss')}
             </Button>
           )}
-          {failed && !nothingSaid && (isTransientError(error) || isServerMissingError(error)) && (
+          {failed && !nothingSaid && (
             <Button disabled={retrying} onClick={retry}>
               {t(retrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
             </Button>

@@ -1,10 +1,11 @@
 import { type FormEvent, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
 import type { ManualFolder } from '../data/folders';
 import { lensName, useLenses } from '../data/lenses';
 import { HEX_RE } from '../data/theme';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import {
   Dialog,
@@ -15,7 +16,6 @@ import {
   DialogTitle,
 } from '../ui/Dialog';
 import { CheckRow, Input, Label } from '../ui/fields';
-import { ErrorLine } from '../ui/messages';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
 import '../shell/dialogs.css';
 
@@ -63,7 +63,7 @@ export function FolderEditDialog({
       });
       onSaved();
     } catch (failure) {
-      setError(errorText(failure));
+      setError(messageOf(failure));
       setBusy(false);
     }
   };
@@ -137,7 +137,7 @@ export function FolderEditDialog({
             </fieldset>
           )}
 
-          {error && <ErrorLine>{error}</ErrorLine>}
+          {error && <FailureLine of={error} />}
           <DialogFooter>
             <Button variant="ghost" onClick={onClose}>
               {t('common.cancel')}

@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { lensName, useLenses } from '../data/lenses';
 import { sessionsBus } from '../data/sessionsBus';
 import { useAiStatus } from '../parts/AiStatus';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import {
   Dialog,
@@ -16,7 +17,6 @@ import {
 } from '../ui/Dialog';
 import { CheckRow } from '../ui/fields';
 import { Icon } from '../ui/Icon';
-import { ErrorLine } from '../ui/messages';
 import '../shell/dialogs.css';
 
 /** A session was filed in a folder that reads through another lens than the session does. */
@@ -59,7 +59,7 @@ export function FolderLensReconcileDialog({
       // The lens may have changed before its extraction failed.
       sessionsBus.emit();
       if (reportError(failure)) return onClose();
-      setError(errorText(failure));
+      setError(messageOf(failure));
       setBusy(false);
     }
   };
@@ -108,7 +108,7 @@ export function FolderLensReconcileDialog({
           {option('add', t('folder.reconcile.add', { lens }))}
           {option('leave', t('folder.reconcile.leave'))}
         </div>
-        {error && <ErrorLine>{error}</ErrorLine>}
+        {error && <FailureLine of={error} />}
         <DialogFooter>
           <Button variant="ghost" disabled={busy} onClick={onClose}>
             {t('common.cancel')}

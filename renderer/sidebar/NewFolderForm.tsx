@@ -1,12 +1,12 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
-import { errorText } from '../data/errors';
 import { readActiveSpace } from '../data/space';
+import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Input, Label } from '../ui/fields';
-import { ErrorLine } from '../ui/messages';
 
 type FolderKind = 'manual' | 'dynamic';
 
@@ -61,7 +61,7 @@ export function NewFolderForm({
     try {
       await create(); // the caller closes the form
     } catch (failure) {
-      setError(errorText(failure));
+      setError(messageOf(failure));
       setBusy(false);
     }
   };
@@ -115,7 +115,7 @@ export function NewFolderForm({
           />
         </>
       )}
-      {error && <ErrorLine>{error}</ErrorLine>}
+      {error && <FailureLine of={error} />}
       <div className="new-folder-buttons">
         <Button variant="ghost" size="sm" disabled={busy} onClick={onCancel}>
           {t('common.cancel')}

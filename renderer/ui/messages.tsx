@@ -4,10 +4,10 @@ import { Icon } from './Icon';
 /** An error, where it happened. What to do about it stands beside or below it. */
 export function ErrorLine({ children }: { children: ReactNode }) {
   return (
-    <p className="error-line" role="alert">
+    <div className="error-line" role="alert">
       <Icon name="alert" />
-      <span>{children}</span>
-    </p>
+      <div>{children}</div>
+    </div>
   );
 }
 

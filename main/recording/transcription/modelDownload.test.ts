@@ -61,22 +61,24 @@ test.each([
       response.write(MODEL.subarray(0, 300_000), () => response.destroy());
     },
     error:
-      /^download tiny-q5_1: short read — got \d+ bytes, expected 700000\. .* Retry the download\.$/,
+      /^download-damaged: download tiny-q5_1: short read — got \d+ bytes, expected 700000\. .* Retry the download\.$/,
   },
   {
     fault: 'other content than announced',
     serve: (response: ServerResponse) => response.end(randomBytes(5000)),
-    error: new RegExp(`^download ${ID}: content hash mismatch — got \\w+, expected ${HASH}\\.`),
+    error: new RegExp(
+      `^download-damaged: download ${ID}: content hash mismatch — got \\w+, expected ${HASH}\\.`,
+    ),
   },
   {
     fault: 'an empty page in place of the model',
     serve: (response: ServerResponse) => response.end('<html>'),
-    error: /^download tiny-q5_1: short read — got 6 bytes, expected 33554432\./,
+    error: /^download-damaged: download tiny-q5_1: short read — got 6 bytes, expected 33554432\./,
   },
   {
     fault: 'a refusal',
     serve: (response: ServerResponse) => response.writeHead(404).end('no'),
-    error: /^download tiny-q5_1: HTTP 404$/,
+    error: /^offline: download tiny-q5_1: HTTP 404$/,
   },
   {
     fault: 'a cancel half-way',

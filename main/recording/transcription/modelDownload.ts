@@ -4,6 +4,7 @@ import { dirname } from 'node:path';
 import { platform } from '../../../platform';
 import { BUILD } from '../../../shared/build';
 import type { EventPayload } from '../../../shared/events';
+import { failure } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
 import type { ModelId } from '../../../shared/settings';
 import { MODEL_CATALOG } from '../../../shared/speechModels';
@@ -38,9 +39,9 @@ export async function downloadModel(id: ModelId): Promise<void> {
     const { bytes, bytesTotal } = await fetchInto(temporaryPath, id, cancel.signal);
     await rename(temporaryPath, modelPath(id));
     report({ modelId: id, bytesDone: bytes, bytesTotal, finished: { ok: true, bytes } });
-  } catch (failure) {
+  } catch (problem) {
     await rm(temporaryPath, { force: true }).catch(() => {});
-    const error = cancel.signal.aborted ? 'cancelled' : messageOf(failure);
+    const error = messageOf(cancel.signal.aborted ? failure('cancelled') : problem);
     report({
       modelId: id,
       bytesDone: 0,
@@ -66,10 +67,10 @@ async function fetchInto(path: string, id: ModelId, cancelled: AbortSignal) {
     // A compressed answer would have another length than the announced one.
     const headers = { 'accept-encoding': 'identity' };
     const response = await fetch(url, { headers, signal }).catch((error) => {
-      throw new Error(`download ${id}: ${messageOf(error.cause ?? error)}`);
+      throw failure('offline', `download ${id}: ${messageOf(error.cause ?? error)}`);
     });
     const { body } = response;
-    if (!response.ok || !body) throw new Error(`download ${id}: HTTP ${response.status}`);
+    if (!response.ok || !body) throw failure('offline', `download ${id}: HTTP ${response.status}`);
     const announced = Number(response.headers.get('content-length')) || null;
     const bytesTotal = announced ?? MODEL_CATALOG[id].approxBytes;
 
@@ -84,13 +85,15 @@ async function fetchInto(path: string, id: ModelId, cancelled: AbortSignal) {
 
     if (!isWhole || (announced && bytes !== announced) || bytes < SMALLEST_MODEL_BYTES) {
       const expected = bytes === announced ? MODEL_CATALOG[id].approxBytes : bytesTotal;
-      throw new Error(
+      throw failure(
+        'download-damaged',
         `download ${id}: short read — got ${bytes} bytes, expected ${expected}. The connection probably dropped mid-stream. Retry the download.`,
       );
     }
     const found = hash.digest('hex');
     if (expectedHash && found !== expectedHash) {
-      throw new Error(
+      throw failure(
+        'download-damaged',
         `download ${id}: content hash mismatch — got ${found}, expected ${expectedHash}. The CDN served corrupt bytes. Retry the download.`,
       );
     }

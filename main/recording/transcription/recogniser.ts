@@ -1,3 +1,4 @@
+import { failure } from '../../../shared/failures';
 import type { LanguageCode, TranscriptionBackend } from '../../../shared/settings';
 import { helperPath } from '../../core/helperPrograms';
 import { getSettings } from '../../core/settings';
@@ -46,7 +47,10 @@ export interface Recogniser {
 export async function chooseRecogniser(): Promise<Recogniser> {
   const { transcriptionBackend, whisperModel } = await getSettings();
   if (transcriptionBackend === 'whisperkit') {
-    throw new Error(`whisperkit-cli not found at ${helperPath('whisperkit-cli')}`);
+    throw failure(
+      'speech-program-missing',
+      `whisperkit-cli not found at ${helperPath('whisperkit-cli')}`,
+    );
   }
   return whisperCppRecogniser(whisperModel);
 }

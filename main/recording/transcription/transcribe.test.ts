@@ -107,7 +107,7 @@ test('a cancelled run is taken up where it stopped, and ends with the same text'
       if (segment?.text === lastHeard) cancelTranscription(cut);
     });
     const records = progressOf(cut);
-    await expect(transcribeSession(cut)).rejects.toThrow('transcription cancelled');
+    await expect(transcribeSession(cut)).rejects.toThrow('cancelled');
     stop();
     expect(records.at(-1)).toMatchObject({ error: 'cancelled', doneSec: 0 });
     const { utterances, progress } = (await readTranscript(cut))!;
@@ -135,7 +135,7 @@ test('a new run leaves a finished transcript whole until it has another', async 
 
   await installStandInModel(userDataFile(), { speed: 50 });
   const stop = onTranscriptionProgress(({ segment }) => segment && cancelTranscription(id));
-  await expect(transcribeSession(id)).rejects.toThrow('transcription cancelled');
+  await expect(transcribeSession(id)).rejects.toThrow('cancelled');
   stop();
   expect(await readTranscript(id)).toMatchObject(old);
 
@@ -151,9 +151,7 @@ test('a missing model is named, and costs nothing', async () => {
   await recordSpeech(id, 'mic', say('hello', 1));
   const records = progressOf(id);
   await writeFile(await installStandInModel(userDataFile()), '<html>not found</html>');
-  await expect(transcribeSession(id, { restart: true })).rejects.toThrow(
-    'whisper model large-v3-turbo-q5_0 not installed. Open Setup and download it.',
-  );
+  await expect(transcribeSession(id, { restart: true })).rejects.toThrow('speech-model-missing');
   expect(await readTranscript(id)).toMatchObject(old);
   expect(records).toEqual([]);
   await installStandInModel(userDataFile());
@@ -194,19 +192,21 @@ describe('a recogniser that fails', () => {
     {
       how: 'killed',
       script: 'echo loading >&2; echo "ran $*" >> "$HOME/runs"; kill -KILL $$',
-      error: 'whisper-cli exited code=null signal=SIGKILL model=large-v3-turbo-q5_0: loading',
+      error:
+        'speech-program-failed: whisper-cli exited code=null signal=SIGKILL model=large-v3-turbo-q5_0: loading',
       runs: 2,
     },
     {
       how: 'ending with an error',
       script: 'echo no memory >&2; echo "ran $*" >> "$HOME/runs"; exit 1',
-      error: 'whisper-cli exited code=1 signal=null model=large-v3-turbo-q5_0: no memory',
+      error:
+        'speech-program-failed: whisper-cli exited code=1 signal=null model=large-v3-turbo-q5_0: no memory',
       runs: 1,
     },
     {
       how: 'ending well without a result',
       script: 'echo unknown language >&2; echo "ran $*" >> "$HOME/runs"; exit 0',
-      error: 'whisper-cli wrote no result: unknown language',
+      error: 'speech-program-failed: whisper-cli wrote no result: unknown language',
       runs: 1,
     },
   ])('shows its last words when $how', async ({ script, error, runs }) => {
@@ -234,7 +234,7 @@ describe('the real program', () => {
     const id = await newSession();
     await recordSpeech(id, 'mic', say('hello', 1));
     await expect(transcribeSession(id)).rejects.toThrow(
-      /^whisper-cli exited code=\d+ signal=null model=large-v3-turbo-q5_0: .*invalid model data/s,
+      /^speech-program-failed: whisper-cli exited code=\d+ signal=null model=large-v3-turbo-q5_0: .*invalid model data/s,
     );
   });
 

@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { failure } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
 import { SCHEMA_VERSION, type SessionStatus } from '../../../shared/session';
 import {
@@ -141,7 +142,7 @@ async function joinTracks(sessionId: string, source: Track | 'both'): Promise<Pl
     tracks.push({ track, wavPath: path, axisSec, durationSec });
     axisSec += durationSec;
   }
-  if (tracks.length === 0) throw new Error(NOTHING_TO_TRANSCRIBE[source]);
+  if (tracks.length === 0) throw failure('no-sound', NOTHING_TO_TRANSCRIBE[source]);
   return tracks;
 }
 
@@ -300,7 +301,7 @@ function transcriptOf(work: Work, utterances: Utterance[]): Transcript {
 async function giveUp(work: Work, error: unknown): Promise<Error> {
   const { sessionId, signal, recogniser } = work;
   const isCancelled = signal.aborted;
-  const message = isCancelled ? 'cancelled' : messageOf(error);
+  const message = messageOf(isCancelled ? failure('cancelled') : error);
   if (work.doneSec > work.start.startSec) {
     work.lastCheckpointMs = 0;
     saveCheckpoint(work);
@@ -312,7 +313,7 @@ async function giveUp(work: Work, error: unknown): Promise<Error> {
     await writeLastErrorLog({ sessionId, engine, model, error: message, stderr: stderrOf(error) });
   }
   reportTranscription({ sessionId, doneSec: 0, totalSec: 0, error: message });
-  return isCancelled ? new Error('transcription cancelled') : new Error(message);
+  return new Error(message);
 }
 
 /** A recording that runs keeps its own status. */

@@ -3,6 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { platform } from '../../../platform';
+import { failure } from '../../../shared/failures';
 import type { ModelId } from '../../../shared/settings';
 import { isMissing } from '../../core/files';
 import {
@@ -21,10 +22,13 @@ const LINE = /^\[(\d+):(\d\d):(\d\d)[.,](\d{3}) --> (\d+):(\d\d):(\d\d)[.,](\d{3
 
 export async function whisperCppRecogniser(model: ModelId): Promise<Recogniser> {
   if (!(await isModelInstalled(model))) {
-    throw new Error(`whisper model ${model} not installed. Open Setup and download it.`);
+    throw failure('speech-model-missing', `whisper model ${model} not installed`);
   }
   if (!helperInstalled('whisper-cli')) {
-    throw new Error(`whisper-cli not found at ${helperPath('whisper-cli')}`);
+    throw failure(
+      'speech-program-missing',
+      `whisper-cli not found at ${helperPath('whisper-cli')}`,
+    );
   }
   return {
     engine: 'whisper-cpp',
@@ -98,15 +102,17 @@ async function readResult(
   reported: Segment[],
 ): Promise<Recognised> {
   const lastWords = stderr.trim().slice(-SHOWN_STDERR);
-  const failure = (what: string) =>
-    Object.assign(new Error(`whisper-cli ${what}: ${lastWords}`), { stderr });
-  if (code !== 0) throw failure(`exited code=${code} signal=${signal} model=${model}`);
+  const failed = (what: string) =>
+    Object.assign(failure('speech-program-failed', `whisper-cli ${what}: ${lastWords}`), {
+      stderr,
+    });
+  if (code !== 0) throw failed(`exited code=${code} signal=${signal} model=${model}`);
   let text: string;
   try {
     text = await readFile(path, 'utf8');
   } catch (error) {
     // Also an unknown option and an unreadable sound end with code 0.
-    if (isMissing(error)) throw failure('wrote no result');
+    if (isMissing(error)) throw failed('wrote no result');
     throw error;
   }
   const { language, segments } = parseResult(text) ?? { language: 'unknown', segments: reported };

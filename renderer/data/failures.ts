@@ -1,0 +1,43 @@
+import { codeOf, type FailureCode, wordsOf } from '../../shared/failures';
+
+/** The sentence for each way to fail. */
+const SENTENCES: Record<FailureCode, string> = {
+  cancelled: 'failure.cancelled',
+  offline: 'failure.offline',
+  ENOSPC: 'failure.diskFull',
+  EDQUOT: 'failure.diskFull',
+  EACCES: 'failure.noAccess',
+  EROFS: 'failure.noAccess',
+  'no-llm': 'ai.setup.help',
+  'llm-server-missing': 'failure.llmServerMissing',
+  'llm-server-down': 'failure.llmServerDown',
+  'llm-unreachable': 'session.pipeline.networkFailed',
+  'llm-model-missing': 'failure.llmModelMissing',
+  'llm-refused': 'failure.llmRefused',
+  'llm-busy': 'failure.llmBusy',
+  'llm-slow': 'failure.llmSlow',
+  'llm-failed': 'failure.llmFailed',
+  'cloud-account': 'failure.cloudAccount',
+  'cloud-limit': 'failure.cloudLimit',
+  'cloud-too-long': 'failure.cloudTooLong',
+  'cloud-unsupported': 'failure.cloudUnsupported',
+  'no-sound': 'failure.noSound',
+  'no-speech': 'pipeline.progress.emptyTranscript',
+  'no-transcript': 'failure.noTranscript',
+  'speech-model-missing': 'failure.speechModelMissing',
+  'speech-model-damaged': 'failure.speechModelDamaged',
+  'speech-program-missing': 'failure.speechProgramMissing',
+  'speech-program-failed': 'failure.speechProgramFailed',
+  'out-of-memory': 'failure.outOfMemory',
+  'download-damaged': 'failure.downloadDamaged',
+  'mic-refused': 'failure.micRefused',
+  'mic-missing': 'failure.micMissing',
+  'mic-failed': 'failure.micFailed',
+  'mic-lost': 'failure.micLost',
+};
+
+/** The key of the sentence that says it, unless the failure is an unforeseen one, and the program's own words. */
+export function explain(failure: unknown): { sentence?: string; details: string } {
+  const code = codeOf(failure);
+  return { sentence: code ? SENTENCES[code] : undefined, details: wordsOf(failure) };
+}

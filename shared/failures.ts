@@ -1,0 +1,72 @@
+import { messageOf } from './messageOf';
+
+/**
+ * Why something failed, where a window acts on it or has a sentence of its own for it. The code
+ * begins the failure's text, the only thing of an error that crosses to another process.
+ */
+export const FAILURE_CODES = [
+  /** The user stopped it. */
+  'cancelled',
+  /** Another computer can't be reached: the same may go well later. */
+  'offline',
+
+  // Files. Node puts these before its own texts.
+  'ENOSPC',
+  'EDQUOT',
+  'EACCES',
+  'EROFS',
+
+  // The language model.
+  'no-llm',
+  /** None that Orbelo could start is on this computer. */
+  'llm-server-missing',
+  /** The one on this computer doesn't answer. */
+  'llm-server-down',
+  'llm-unreachable',
+  'llm-model-missing',
+  'llm-refused',
+  'llm-busy',
+  'llm-slow',
+  'llm-failed',
+  'cloud-account',
+  'cloud-limit',
+  'cloud-too-long',
+  /** Orbelo Cloud runs the prompts that it knows, and no others. */
+  'cloud-unsupported',
+
+  // Speech recognition.
+  'no-sound',
+  'no-speech',
+  'no-transcript',
+  'speech-model-missing',
+  'speech-model-damaged',
+  'speech-program-missing',
+  'speech-program-failed',
+  'out-of-memory',
+  'download-damaged',
+
+  // The microphone.
+  'mic-refused',
+  'mic-missing',
+  'mic-failed',
+  'mic-lost',
+] as const;
+export type FailureCode = (typeof FAILURE_CODES)[number];
+
+/** An error that windows know by its code. `words` say more, for whoever opens the details. */
+export function failure(code: FailureCode, words = ''): Error {
+  return new Error(words ? `${code}: ${words}` : code);
+}
+
+/** Takes an error, or the text of one; null when it has no code. */
+export function codeOf(error: unknown): FailureCode | null {
+  const [start] = messageOf(error).split(':', 1);
+  return FAILURE_CODES.find((code) => code === start) ?? null;
+}
+
+/** What the failing program said, without the code. */
+export function wordsOf(error: unknown): string {
+  const text = messageOf(error);
+  const code = codeOf(error);
+  return code ? text.slice(code.length).replace(/^:\s*/, '') : text;
+}
