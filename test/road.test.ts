@@ -88,7 +88,7 @@ test('from a fresh profile to a meeting that reads itself, is there after a rest
   await press(page, 'Last ned (625 MB)');
   await page.getByText(/^0\.[1-9] \/ 1 MB/).waitFor();
   hub.breakOff();
-  await page.getByText('short read').waitFor();
+  await page.getByText('Nedlastingen kom ikke helt fram').waitFor();
   await press(page, 'Last ned (625 MB)');
   await page.getByRole('heading', { name: 'Sett opp KI' }).waitFor();
   // Closed before its end, the setup leaves nothing behind.
@@ -128,7 +128,7 @@ test('without the model server there is an error, and a retry once the server is
   await model.stop();
   const page = await open(SPEECH);
   await record(page, ['Start recording', 'Stop'], '0:05');
-  await page.getByRole('dialog').getByText('start it on the configured port').waitFor();
+  await page.getByRole('dialog').getByText('Start it and try again').waitFor();
   model = await startModelServer({ port: Number(new URL(model.url).port) });
   await press(page, 'Try again');
   await readsAll(page);
