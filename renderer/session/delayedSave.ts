@@ -1,4 +1,4 @@
-import { errorText } from '../data/errors';
+import { messageOf } from '../../shared/messageOf';
 
 export type SaveState = 'idle' | 'saving' | 'saved' | { error: string };
 
@@ -27,7 +27,7 @@ export function createDelayedSave(
       await save(edit.text);
       edit.isSaved = true;
     } catch (failure) {
-      outcome = { error: errorText(failure) };
+      outcome = { error: messageOf(failure) };
     }
     if (edit === newest) tell(outcome);
   };
