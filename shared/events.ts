@@ -98,6 +98,8 @@ export const events = {
     sessionId: Id,
     extractionId: ExtractionIdWire.optional(),
     delta: z.string(),
+    // What came before is void: the model begins anew, or was only thinking aloud.
+    restart: z.boolean().optional(),
   }),
   'ai:jobEstimate': z.object({
     kind: z.enum(['summary', 'tasks', 'decisions']),

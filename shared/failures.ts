@@ -23,6 +23,8 @@ export const FAILURE_CODES = [
   /** The one on this computer doesn't answer. */
   'llm-server-down',
   'llm-unreachable',
+  /** Something answers there, but no language model. */
+  'llm-wrong-address',
   'llm-model-missing',
   'llm-refused',
   'llm-busy',

@@ -49,6 +49,9 @@ export type Transcript = z.infer<typeof Transcript>;
 
 // ---- Tasks, decisions and mentions; `sources` are the utterances an item was drawn from
 
+/** The user has written or changed it, so a new reading leaves it as it is. */
+const Added = z.boolean().optional();
+
 export const TaskItem = z.object({
   id: Id,
   title: z.string().min(1).max(1024),
@@ -59,6 +62,7 @@ export const TaskItem = z.object({
   sources: z.array(Id),
   reviewed: z.boolean(),
   done: z.boolean().optional(),
+  added: Added,
 });
 export type TaskItem = z.infer<typeof TaskItem>;
 
@@ -71,6 +75,7 @@ export const Decision = z.object({
   rationale: z.string().max(4096).optional(),
   sources: z.array(Id),
   reviewed: z.boolean(),
+  added: Added,
 });
 export type Decision = z.infer<typeof Decision>;
 

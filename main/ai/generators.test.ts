@@ -113,7 +113,7 @@ test('JSON is found in whatever surrounds it; prose brings exactly one repair', 
   expect((await generateDecisions('json')).decisions.items).toHaveLength(1);
   expect(model.chats.length - asked).toBe(3);
   model.misbehave('prose', 'prose');
-  await expect(generateDecisions('json')).rejects.toThrow('LLM did not return parseable JSON');
+  await expect(generateDecisions('json')).rejects.toThrow('llm-failed');
   expect(model.chats.length - asked).toBe(5);
 });
 

@@ -1,11 +1,14 @@
+import { z } from 'zod';
+import type { ArtifactType } from '../../shared/artifactTypes';
 import {
   assertArtifactTypeId,
   emptyArtifact,
   GenericArtifact,
   type GenericArtifactItem,
+  readArtifact,
 } from '../store/artifacts';
 import { getArtifactType } from '../store/artifactTypes';
-import { changeJson, cut, largestNumber } from '../store/foundations';
+import { changeJson, emptyWhenMissing } from '../store/foundations';
 import {
   artifactPath,
   ensureExtractionDir,
@@ -14,7 +17,8 @@ import {
 } from '../store/readings';
 import { priorCaseContext } from './priorCase';
 import { extractFromWindows, readingContext, transcriptWindows } from './readingContext';
-import { isRecord, type LlmCallMeta, logAiTiming, normaliseSourceIds } from './structuredOutput';
+import { replaceDrawn } from './regenerated';
+import { ifKnown, type LlmCallMeta, logAiTiming, normaliseSourceIds } from './structuredOutput';
 
 /** What some types are asked with besides the transcript; null when there is nothing to compare. */
 const CONTEXT_VARS: Record<string, (sessionId: string) => Promise<Record<string, string> | null>> =
@@ -34,73 +38,67 @@ export async function generateArtifact(
   const type = await getArtifactType(artifactTypeId);
   if (!type) throw new Error(`unknown artifact type: ${artifactTypeId}`);
   const context = await readingContext(sessionId, extractionId, outputLanguage);
+  // A damaged file fails now, not after all the model's work.
+  await readArtifact(sessionId, artifactTypeId, extractionId);
   const moreVars = await (CONTEXT_VARS[artifactTypeId]?.(sessionId) ?? {});
-  const windows = moreVars ? transcriptWindows(context.transcript) : [];
+  const keys = type.fields.map(({ key }) => key);
+  const windows = moreVars && keys.length > 0 ? transcriptWindows(context.transcript) : [];
 
-  const answers: unknown[] = [];
+  const validIds = new Set(context.transcript.utterances.map(({ id }) => id));
+  const drawn: Omit<GenericArtifactItem, 'id'>[] = [];
   let meta: LlmCallMeta = { providerName: 'none', modelUsed: 'none', durationMs: 0 };
-  const parts = extractFromWindows(sessionId, context, artifactTypeId, windows, moreVars ?? {});
+  const parts = extractFromWindows(
+    context,
+    artifactTypeId,
+    recordOf(type),
+    windows,
+    moreVars ?? {},
+  );
   for await (const part of parts) {
-    answers.push(...part.items);
+    for (const { fields, cited } of part.items) {
+      const sources = normaliseSourceIds(cited, validIds);
+      drawn.push({ fields, ...(sources.length > 0 && { sources }), reviewed: false });
+    }
     meta = part.meta;
   }
-  const validIds = new Set(context.transcript.utterances.map(({ id }) => id));
-  const keys = type.fields.map(({ key }) => key);
-  const drawn = answers.filter(isRecord).map((answer) => readItem(answer, keys, validIds));
 
   const empty = () => emptyArtifact(sessionId, artifactTypeId, extractionId);
   // One link of a map begins where another one does, so there an item is known by all it says.
   const knownBy = artifactTypeId === 'concept_relations' ? keys : keys.slice(0, 1);
-  const isUsers = ({ added, fields }: GenericArtifactItem) =>
-    added || (fields.note && !keys.includes('note'));
   await ensureExtractionDir(sessionId, extractionId);
   const path = artifactPath(sessionId, extractionId, `${artifactTypeId}.json`);
-  const artifact = await changeJson(path, GenericArtifact, empty, ({ items }) => ({
-    ...empty(),
-    items: replaceDrawn(items, items.filter(isUsers), drawn, knownBy),
-  }));
+  const artifact = await changeJson(
+    path,
+    GenericArtifact,
+    emptyWhenMissing(empty),
+    ({ items }) => ({
+      ...empty(),
+      items: replaceDrawn(items, drawn, {
+        idPrefix: 'a',
+        isUsers: ({ added, fields }) => added || (fields.note && !keys.includes('note')),
+        nameOf: ({ fields }) =>
+          knownBy.some((key) => fields[key])
+            ? JSON.stringify(knownBy.map((key) => fields[key]?.toLowerCase()))
+            : null,
+      }),
+    }),
+  );
   touchExtraction(sessionId, extractionId).catch(() => {});
   logAiTiming(sessionId, artifactTypeId, meta);
   return { artifact, meta };
 }
 
-type DrawnItem = Pick<GenericArtifactItem, 'fields' | 'sources'>;
-
-function readItem(
-  answer: Record<string, unknown>,
-  keys: string[],
-  validIds: ReadonlySet<string>,
-): DrawnItem {
-  const fields = keys.flatMap((key) => {
-    const value = Number.isFinite(answer[key]) ? String(answer[key]) : answer[key];
-    const text = typeof value === 'string' ? cut(value.trim(), 4096) : '';
-    return text ? [[key, text]] : [];
-  });
-  const sources = normaliseSourceIds(answer.sources, validIds);
-  return { fields: Object.fromEntries(fields), ...(sources.length > 0 && { sources }) };
-}
-
-/** New items never take the number of an old one: what was learnt about a card is kept under its id. */
-function replaceDrawn(
-  items: GenericArtifactItem[],
-  kept: GenericArtifactItem[],
-  drawn: DrawnItem[],
-  knownBy: string[],
-): GenericArtifactItem[] {
-  const nameOf = ({ fields }: DrawnItem) =>
-    knownBy.some((key) => fields[key])
-      ? JSON.stringify(knownBy.map((key) => fields[key]?.toLowerCase()))
-      : null;
-  const names = new Set(kept.map(nameOf));
-  let number = largestNumber(
-    'a',
-    items.map(({ id }) => id),
+/** An answer says at least one thing of what the type asks for. */
+function recordOf({ fields }: ArtifactType) {
+  const text = z.string().max(4096).optional();
+  const members: Record<string, z.ZodType<string | undefined>> = Object.fromEntries(
+    fields.map(({ key }) => [key, key === 'date' ? ifKnown(4096) : text]),
   );
-  const fresh = drawn.flatMap((item) => {
-    const name = nameOf(item);
-    if (Object.keys(item.fields).length === 0 || (name !== null && names.has(name))) return [];
-    names.add(name);
-    return [{ id: `a${++number}`, ...item, reviewed: false }];
-  });
-  return [...fresh, ...kept];
+  return z
+    .object({ ...members, sources: z.array(z.string()) })
+    .transform(({ sources, ...given }) => {
+      const said = Object.entries(given).filter(([, value]) => value);
+      return { fields: Object.fromEntries(said) as Record<string, string>, cited: sources };
+    })
+    .refine((item) => Object.keys(item.fields).length > 0);
 }

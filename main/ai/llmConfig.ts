@@ -7,7 +7,7 @@ import type { LlmConfig, Settings } from '../../shared/settings';
 import { accountToken } from '../core/accountToken';
 import { getSettings, updateSettings } from '../core/settings';
 import type { WorkerLlmConfig } from '../worker-ai/contracts';
-import { postJson, refusal } from '../worker-ai/http';
+import { parseObject, postJson, refusal, textOf } from '../worker-ai/http';
 import { resolveLlmConfig } from './resolvedLlmConfig';
 import { aiWorker } from './worker';
 
@@ -95,16 +95,23 @@ function encryptKey(key: string): string {
 
 // ---- Trying it out
 
+/** A large model takes a while to load. */
+const TRIAL_TIMEOUT_MS = 120_000;
+
 /** Never fails: whatever goes wrong is the answer. */
 export async function testLlm(): Promise<ChannelReply<'llm:test'>> {
   try {
     const config = await resolveLlmConfig();
     if (config.provider === 'orbelo-cloud') return await testCloud(config);
-    const { providerName, modelUsed, text } = await aiWorker.call('worker:llmChat', {
-      messages: [{ role: 'user', content: 'Say "ok" in one word.' }],
-      maxOutputTokens: 16,
-      temperature: 0,
-    });
+    const { providerName, modelUsed, text } = await aiWorker.call(
+      'worker:llmChat',
+      {
+        messages: [{ role: 'user', content: 'Say "ok" in one word.' }],
+        maxOutputTokens: 16,
+        temperature: 0,
+      },
+      { isTrial: true, timeoutMs: TRIAL_TIMEOUT_MS },
+    );
     return { ok: true, providerName, modelUsed, sample: text.slice(0, 200) };
   } catch (error) {
     return { ok: false, error: messageOf(error) };
@@ -120,7 +127,7 @@ async function testCloud({
     return { ok: false, error: failure('llm-unreachable', cloudEndpoint).message };
   }
   const answer = await postJson(`${cloudEndpoint.replace(/\/$/, '')}/v1/ai/usage`, { token });
-  const usage = (await answer.json().catch(() => ({}))) as { ok?: boolean; error?: string };
+  const usage: { ok?: boolean; error?: string } = parseObject(await textOf(answer)) ?? {};
   if (!answer.ok || usage.ok !== true) {
     throw refusal(answer.status, `Orbelo Cloud: ${usage.error || answer.status}`);
   }

@@ -2,7 +2,7 @@ import type { ChannelReply } from '../../shared/contracts';
 import type { EventPayload } from '../../shared/events';
 import { messageOf } from '../../shared/messageOf';
 import { emitEvent } from '../core/ipc';
-import { jsonLines, postJson } from '../worker-ai/http';
+import { linesOf, parseObject, postJson } from '../worker-ai/http';
 import { DEFAULT_URL, ensureOllamaRunning, withoutSlash } from './ollamaServer';
 
 const LIST_TIMEOUT_MS = 2500;
@@ -43,8 +43,12 @@ export async function pullOllamaModel(
   };
   try {
     const answer = await postJson(`${await serverAddress(url)}/api/pull`, { name, stream: true });
-    if (!answer.ok || !answer.body) return failed(`HTTP ${answer.status}`);
-    for await (const line of jsonLines(answer.body)) {
+    if (!answer.ok) return failed(`HTTP ${answer.status}`);
+    let isDownload = false;
+    for await (const text of linesOf(answer)) {
+      const line = parseObject(text);
+      if (!line) continue;
+      isDownload = true;
       const status = typeof line.status === 'string' ? line.status : undefined;
       if (line.error) return failed(String(line.error), status);
       report({
@@ -53,6 +57,7 @@ export async function pullOllamaModel(
         ...(typeof line.total === 'number' && { bytesTotal: line.total }),
       });
     }
+    if (!isDownload) return failed('This is no model server.');
     report({ status: 'success', finished: { ok: true } });
     return { ok: true };
   } catch (error) {

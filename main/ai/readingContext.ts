@@ -21,6 +21,7 @@ import { aiWorker } from './worker';
 
 /** What every prompt of a reading is made from. */
 export interface ReadingContext {
+  about: { sessionId: string; extractionId: string };
   transcript: Transcript;
   lens: Lens;
   /** The transcript's language code, or "unknown". */
@@ -43,6 +44,7 @@ export async function readingContext(
   ]);
   const written = await resolveOutputLanguage(transcript.language, chosen);
   return {
+    about: { sessionId, extractionId },
     transcript,
     lens: await getActiveLensById(lensId),
     language: transcript.language ?? 'unknown',
@@ -62,17 +64,17 @@ export function transcriptWindows({ speakers, utterances }: Transcript): string[
 }
 
 /** Asks for a list of items out of each window, one after the other. */
-export async function* extractFromWindows(
-  sessionId: string,
-  { lens, language, vars }: ReadingContext,
+export async function* extractFromWindows<T>(
+  { about, lens, language, vars }: ReadingContext,
   key: string,
+  record: StructuredRequest<T>['record'],
   windows: string[],
   moreVars: Record<string, string> = {},
-): AsyncGenerator<{ items: unknown[]; meta: LlmCallMeta }> {
-  const ownerHint = await ownerPromptHint(sessionId);
+): AsyncGenerator<{ items: T[]; meta: LlmCallMeta }> {
+  const ownerHint = await ownerPromptHint(about.sessionId);
   for (const transcript of windows) {
     const all = { language, ownerHint, ...vars, transcript, ...moreVars };
-    yield await llmExtractArray(renderExtractPrompts(lens, key, all));
+    yield await llmExtractArray({ ...renderExtractPrompts(lens, key, all), record, about });
   }
 }
 
@@ -81,7 +83,7 @@ export function renderExtractPrompts(
   lens: Lens,
   key: string,
   vars: Record<string, string>,
-): Pick<StructuredRequest, 'system' | 'userPrompt'> & {
+): Pick<StructuredRequest<unknown>, 'system' | 'userPrompt'> & {
   cloud: { taskId: string; vars: typeof vars };
 } {
   const { system, user } = lensPrompt(lens, key);

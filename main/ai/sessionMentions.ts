@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { z } from 'zod';
 import {
   type MentionItem,
   MentionKind,
@@ -18,12 +19,7 @@ import {
 import { getActiveLensById } from '../store/lenses';
 import { ownerPromptHint, uniqStrings, withOwnerMention } from './owner';
 import { renderExtractPrompts } from './readingContext';
-import {
-  isRecord,
-  type LlmCallMeta,
-  llmExtractArray,
-  normaliseSourceIds,
-} from './structuredOutput';
+import { type LlmCallMeta, llmExtractArray, normaliseSourceIds } from './structuredOutput';
 import { readSummary } from './summary';
 import { readTasks } from './tasksAndDecisions';
 import { formatTranscriptWithIds, readSessionTranscript } from './transcriptText';
@@ -50,6 +46,14 @@ export async function ensureOwnerMention(sessionId: string): Promise<Mentions | 
 
 const SUMMARY_WORTH_READING_CHARS = 50;
 
+const NamedEntity = z.object({
+  kind: MentionKind,
+  name: z.string().min(1).max(256),
+  aliases: z.array(z.string().min(1).max(256)).optional(),
+});
+const CitedEntity = NamedEntity.extend({ sources: z.array(z.string()) });
+type FoundEntity = z.infer<typeof NamedEntity> & { sources?: string[] };
+
 /**
  * Finds the mentions anew. What the user has confirmed, linked or hidden stays so when the model
  * names it again; what they added or hid stays in any case.
@@ -67,7 +71,11 @@ export async function generateMentions(
   };
   const key = isFromSummary ? 'mentions/summary' : 'mentions';
   const lens = await getActiveLensById('meetings');
-  const { items: answers, meta } = await llmExtractArray(renderExtractPrompts(lens, key, vars));
+  const { items: answers, meta } = await llmExtractArray<FoundEntity>({
+    ...renderExtractPrompts(lens, key, vars),
+    record: isFromSummary ? NamedEntity : CitedEntity,
+    about: { sessionId },
+  });
 
   const found = readFound(answers, transcript, isFromSummary);
   const mentions = await changeMentions(sessionId, async (previous) =>
@@ -80,23 +88,19 @@ type FoundMention = Pick<MentionItem, 'kind' | 'name' | 'sources'> & { aliases: 
 
 /** Each entity once, with everything that the model says of it. */
 function readFound(
-  answers: unknown[],
+  answers: FoundEntity[],
   transcript: Transcript,
   isFromSummary: boolean,
 ): FoundMention[] {
   const validIds = new Set(transcript.utterances.map(({ id }) => id));
   const found = new Map<string, FoundMention>();
-  for (const answer of answers.filter(isRecord)) {
-    const kind = MentionKind.safeParse(String(answer.kind).toLowerCase());
-    const name = typeof answer.name === 'string' ? cut(answer.name.trim(), 256) : '';
-    if (!kind.success || !name) continue;
-    const aliases = cleanAliases(Array.isArray(answer.aliases) ? answer.aliases : []);
+  for (const { kind, name, aliases = [], sources: cited = [] } of answers) {
     // The summary names nobody's utterances, so they are looked up.
     const sources = isFromSummary
       ? findMentionUtterances(transcript, name, aliases)
-      : normaliseSourceIds(answer.sources, validIds);
+      : normaliseSourceIds(cited, validIds);
     if (!isFromSummary && sources.length === 0) continue;
-    const mention = { kind: kind.data, name, aliases, sources };
+    const mention = { kind, name, aliases, sources };
     const known = found.get(identityOf(mention));
     found.set(identityOf(mention), known ? merged(known, mention) : mention);
   }
@@ -300,11 +304,8 @@ function withAliases(mention: MentionItem, aliases: string[]): MentionItem {
   return { ...mention, aliases: unique.length > 0 ? unique : undefined };
 }
 
-function cleanAliases(aliases: unknown[]): string[] {
-  return aliases
-    .filter((alias) => typeof alias === 'string')
-    .map((alias) => cut(alias.trim(), 256))
-    .filter(Boolean);
+function cleanAliases(aliases: string[]): string[] {
+  return aliases.map((alias) => cut(alias.trim(), 256)).filter(Boolean);
 }
 
 function mentionsPath(sessionId: string): string {

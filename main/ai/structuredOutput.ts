@@ -1,7 +1,9 @@
+import { z } from 'zod';
 import { failure } from '../../shared/failures';
 import { captureLog } from '../store/sessions';
 import type { ChatRequest, ChatResult, CloudTask } from '../worker-ai/contracts';
-import { aiWorker } from './worker';
+import { findRecords, jsonSchemaOf } from './modelRecords';
+import { aiWorker, type Subject } from './worker';
 
 /** Which model answered, and how long it took from the request to the usable answer. */
 export interface LlmCallMeta {
@@ -12,42 +14,54 @@ export interface LlmCallMeta {
   durationMs: number;
 }
 
-export interface StructuredRequest {
+export interface StructuredRequest<T> {
   system: string;
   userPrompt: string;
+  /**
+   * What one record looks like: an ordinary schema, which the model's server gets too where it takes
+   * one. Answers in a slightly other form are brought into it; what doesn't fit is left out. At least
+   * one member has to be required, or anything would be a record.
+   */
+  record: z.ZodType<T>;
   opts?: { maxOutputTokens?: number; temperature?: number };
+  about?: Subject;
   cloud?: CloudTask;
 }
 
-export async function llmExtractArray(
-  request: StructuredRequest,
-): Promise<{ items: unknown[]; meta: LlmCallMeta }> {
+/** An empty list means that the model has said so. An answer that can't be used is an error. */
+export async function llmExtractArray<T>(
+  request: StructuredRequest<T>,
+): Promise<{ items: T[]; meta: LlmCallMeta }> {
+  const schema = jsonSchemaOf(request.record);
   const { value, meta } = await extract(request, {
-    parse: tryParseArray,
+    read: (text) => findRecords(text, request.record),
+    schema: { type: 'array', items: schema },
     defaults: { maxOutputTokens: 8192, temperature: 0.2 },
-    repair:
-      'Reply with ONLY a JSON array (no prose, no code fences). Same content as before, just well-formed JSON.',
+    repair: `Reply with ONLY a JSON array (no prose, no code fences). Same content as before, just well-formed JSON. Each element fits this schema: ${JSON.stringify(schema)}`,
     askAgain:
       'Reply now with ONLY a JSON array, no prose, no code fences. If nothing qualifies, reply with []',
   });
   return { items: value, meta };
 }
 
-export async function llmExtractObject(
-  request: StructuredRequest,
-): Promise<{ object: Record<string, unknown>; meta: LlmCallMeta }> {
+export async function llmExtractObject<T>(
+  request: StructuredRequest<T>,
+): Promise<{ object: T; meta: LlmCallMeta }> {
+  const schema = jsonSchemaOf(request.record);
   const { value, meta } = await extract(request, {
-    parse: tryParseObject,
+    read: (text) => findRecords(text, request.record)?.[0] ?? null,
+    schema,
     defaults: { maxOutputTokens: 512, temperature: 0 },
-    repair:
-      'Reply with ONLY a single JSON object (no prose, no code fences). Same content as before, just well-formed JSON.',
+    repair: `Reply with ONLY a single JSON object (no prose, no code fences). Same content as before, just well-formed JSON. It fits this schema: ${JSON.stringify(schema)}`,
     askAgain: 'Reply now with ONLY a single JSON object, no prose, no code fences.',
   });
   return { object: value, meta };
 }
 
-interface Shape<T> {
-  parse: (text: string) => T | null;
+interface Form<T> {
+  read: (text: string) => T | null;
+  /** Of the whole answer. */
+  schema: Record<string, unknown>;
   defaults: { maxOutputTokens: number; temperature: number };
   /** After an answer without usable JSON, and after an empty one. */
   repair: string;
@@ -56,15 +70,19 @@ interface Shape<T> {
 
 /** Asks once more when the first answer holds nothing usable, and then gives up. */
 async function extract<T>(
-  { system, userPrompt, opts, cloud }: StructuredRequest,
-  { parse, defaults, repair, askAgain }: Shape<T>,
+  { system, userPrompt, opts, about, cloud }: StructuredRequest<unknown>,
+  { read, schema, defaults, repair, askAgain }: Form<T>,
 ): Promise<{ value: T; meta: LlmCallMeta }> {
   const startedAt = Date.now();
   const ask = (messages: ChatRequest['messages'], more: Partial<ChatRequest>) =>
-    aiWorker.call('worker:llmChat', { system, messages, ...defaults, ...opts, ...more });
+    aiWorker.call(
+      'worker:llmChat',
+      { system, messages, schema, ...defaults, ...opts, ...more },
+      { about },
+    );
 
   const first = await ask([{ role: 'user', content: userPrompt }], { cloud });
-  let value = parse(first.text);
+  let value = read(first.text);
   // Orbelo Cloud takes no prompts of ours, so it can't be asked to repair anything.
   if (value === null && first.providerName !== 'orbelo-cloud') {
     const messages: ChatRequest['messages'] = first.text.trim()
@@ -74,9 +92,9 @@ async function extract<T>(
           { role: 'user', content: repair },
         ]
       : [{ role: 'user', content: `${userPrompt}\n\n${askAgain}` }];
-    value = parse((await ask(messages, { temperature: 0 })).text);
+    value = read((await ask(messages, { temperature: 0 })).text);
   }
-  if (value === null) throw failure('llm-failed', 'LLM did not return parseable JSON');
+  if (value === null) throw failure('llm-failed', 'the answer is not in the form asked for');
   return { value, meta: metaFor(first, startedAt) };
 }
 
@@ -93,97 +111,24 @@ export function logAiTiming(sessionId: string, phase: string, meta: LlmCallMeta)
   );
 }
 
-// ---- Finding JSON in what a model writes
+/** Words that models write where a name or a date is missing. */
+const NOTHING_KNOWN =
+  /^(?:n\/?a|none|null|undefined|unknown|ukjent|(?:un|not )specified|tbd|[-–—?]+)\.?$/i;
 
-/** Also the `items` of an object. */
-export function tryParseArray(text: string): unknown[] | null {
-  return firstUsable(text, ['[', '{'], (value) => {
-    if (Array.isArray(value)) return value;
-    const items = isRecord(value) ? value.items : null;
-    return Array.isArray(items) ? items : null;
-  });
+/** For a record's schema: a name, date or the like, absent when the model doesn't know it. */
+export function ifKnown(maxLength: number) {
+  return z
+    .string()
+    .max(maxLength)
+    .optional()
+    .transform((text) => (text && !NOTHING_KNOWN.test(text) ? text : undefined));
 }
 
-/** Also the first element of an array. */
-export function tryParseObject(text: string): Record<string, unknown> | null {
-  return firstUsable(text, ['{', '['], (value) => {
-    const object = Array.isArray(value) ? value[0] : value;
-    return isRecord(object) ? object : null;
-  });
-}
-
-/** Tries the whole text, then the first span in either kind of bracket. */
-function firstUsable<T>(
-  text: string,
-  brackets: ('[' | '{')[],
-  use: (value: unknown) => T | null,
-): T | null {
-  const cleaned = stripJsonFences(stripThinkBlocks(text));
-  const spans = [cleaned, ...brackets.map((open) => extractBalanced(cleaned, open))];
-  for (const span of spans) {
-    const found = span === null ? null : use(softParse(span));
-    if (found !== null) return found;
-  }
-  return null;
-}
-
-/** Without a model's reasoning. Reasoning that was cut off leaves nothing after it. */
-export function stripThinkBlocks(text: string): string {
-  return text.replace(/<think>[\s\S]*?(?:<\/think>|$)/gi, '');
-}
-
-/** The inside of the first fenced block, else the text itself. */
-export function stripJsonFences(text: string): string {
-  return (/```(?:json)?\s*([\s\S]*?)```/i.exec(text)?.[1] ?? text).trim();
-}
-
-/** Undefined when the text isn't JSON, even without its trailing commas. */
-function softParse(text: string): unknown {
-  for (const candidate of [text, text.replace(/,(?=\s*[}\]])/g, '')]) {
-    try {
-      return JSON.parse(candidate);
-    } catch {
-      // The next one may do.
-    }
-  }
-  return undefined;
-}
-
-/** From the first such bracket to the one that closes it; brackets in quoted texts don't count. */
-export function extractBalanced(text: string, open: '[' | '{'): string | null {
-  const close = open === '[' ? ']' : '}';
-  const start = text.indexOf(open);
-  if (start < 0) return null;
-  let depth = 0;
-  let isInString = false;
-  for (let at = start; at < text.length; at++) {
-    const character = text[at];
-    if (isInString) {
-      if (character === '\\') at++;
-      else if (character === '"') isInString = false;
-    } else if (character === '"') isInString = true;
-    else if (character === open) depth++;
-    else if (character === close && --depth === 0) return text.slice(start, at + 1);
-  }
-  return null;
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-// ---- Cited utterances
-
-/** The cited ids that exist, each once; models like to leave the brackets of `[u17]` on. */
-export function normaliseSourceIds(raw: unknown, validIds: { has(id: string): boolean }): string[] {
-  if (!Array.isArray(raw)) return [];
-  const ids = raw
-    .filter((id) => typeof id === 'string')
-    .map((id) =>
-      id
-        .trim()
-        .replace(/^\[+|\]+$/g, '')
-        .trim(),
-    );
+/** The utterances whose ids stand somewhere in what a record cites, each once. */
+export function normaliseSourceIds(
+  cited: string[],
+  validIds: { has(id: string): boolean },
+): string[] {
+  const ids = cited.flatMap((text) => text.match(/\w+/g) ?? []);
   return [...new Set(ids)].filter((id) => validIds.has(id));
 }

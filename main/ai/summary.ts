@@ -12,7 +12,7 @@ import {
 } from '../store/readings';
 import { emitExtractEstimate, recordJobSample } from './jobTimes';
 import { readingContext, renderExtractPrompts } from './readingContext';
-import { type LlmCallMeta, logAiTiming, metaFor, stripThinkBlocks } from './structuredOutput';
+import { type LlmCallMeta, logAiTiming, metaFor } from './structuredOutput';
 import { formatTranscript } from './transcriptText';
 import { aiWorker } from './worker';
 
@@ -49,10 +49,14 @@ export async function generateSummary(
       maxOutputTokens: MAX_OUTPUT_TOKENS,
       cloud,
     },
-    { onPartial: (delta) => emitEvent('ai:streamDelta', { kind: 'summary', ...reading, delta }) },
+    {
+      onPartial: (delta, restart) =>
+        emitEvent('ai:streamDelta', { kind: 'summary', ...reading, delta, restart }),
+      about: context.about,
+    },
   );
   // The summary so far may be good, and the user may have worked on it.
-  if (!stripThinkBlocks(answer.text).trim()) {
+  if (!answer.text.trim()) {
     throw failure('llm-failed', 'the language model returned an empty summary');
   }
 

@@ -1,9 +1,11 @@
-import { cut } from '../store/foundations';
+import { z } from 'zod';
 import { type LlmCallMeta, llmExtractArray } from './structuredOutput';
 import { readSummary } from './summary';
 import { formatTranscriptWithIds, readSessionTranscript } from './transcriptText';
 
 const MOST_TAGS = 7;
+/** With a letter: among the words around a list, models cite by numbers in brackets. */
+const Tag = z.string().regex(/\p{L}/u).max(64);
 
 /** At most seven topics in lower case; there may be none. Nothing is stored. */
 export async function generateTagSuggestions(
@@ -23,11 +25,10 @@ export async function generateTagSuggestions(
     userPrompt: `Suggest 3 to 7 topical tags for this meeting.
 Output STRICT JSON: an array of lowercase strings, each 1–64 chars.
 No prose, no code fences — just the JSON array.`,
+    record: Tag,
+    about: { sessionId },
     cloud: { taskId: 'tags', vars: { language, summary, formatted } },
   });
-  const tags = items
-    .filter((item) => typeof item === 'string')
-    .map((item) => cut(item.trim().toLowerCase(), 64))
-    .filter(Boolean);
-  return { suggestions: [...new Set(tags)].slice(0, MOST_TAGS), meta };
+  const tags = new Set(items.map((tag) => tag.toLowerCase()));
+  return { suggestions: [...tags].slice(0, MOST_TAGS), meta };
 }

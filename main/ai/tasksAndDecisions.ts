@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { ZodType } from 'zod';
+import { z } from 'zod';
 import {
   type Decision,
   Decisions,
@@ -9,7 +9,7 @@ import {
   Tasks,
 } from '../../shared/sessionFiles';
 import { isMissing } from '../core/files';
-import { changeJson, cut } from '../store/foundations';
+import { changeJson, emptyWhenMissing } from '../store/foundations';
 import {
   artifactPath,
   ensureExtractionDir,
@@ -20,7 +20,8 @@ import {
 import { rebuildTimeline } from '../store/sessionFolder';
 import { emitExtractEstimate, recordJobSample } from './jobTimes';
 import { extractFromWindows, readingContext, transcriptWindows } from './readingContext';
-import { isRecord, type LlmCallMeta, logAiTiming, normaliseSourceIds } from './structuredOutput';
+import { replaceDrawn } from './regenerated';
+import { ifKnown, type LlmCallMeta, logAiTiming, normaliseSourceIds } from './structuredOutput';
 
 export async function generateTasks(
   sessionId: string,
@@ -64,57 +65,77 @@ async function readList<F extends 'tasks.json' | 'decisions.json'>(
 }
 
 /** The two lists are made alike. */
-interface ListKind<I> {
+interface ListKind<I extends TaskItem | Decision> {
   phase: 'tasks' | 'decisions';
-  schema: ZodType<{ schemaVersion: 1; sessionId: string; items: I[] }>;
-  idPrefix: string;
-  /** An item's texts and how long they may be. It is known by the first, and nothing without it. */
-  texts: Record<string, number>;
+  schema: z.ZodType<{ schemaVersion: 1; sessionId: string; items: I[] }>;
+  /** An item as the model gives it. */
+  record: z.ZodType<Omit<I, 'id' | 'reviewed'>>;
   rest: Partial<I>;
+  idPrefix: string;
+  nameOf: (item: Omit<I, 'id'>) => string;
 }
 
 const TASKS: ListKind<TaskItem> = {
   phase: 'tasks',
   schema: Tasks,
-  idPrefix: 't',
-  texts: { title: 1024, assignee: 256, deadline: 64, notes: 4096 },
+  record: z.object({
+    title: z.string().min(1).max(1024),
+    assignee: ifKnown(256),
+    deadline: ifKnown(64),
+    notes: z.string().max(4096).optional(),
+    sources: z.array(z.string()),
+  }),
   rest: { reviewed: false, done: false },
+  idPrefix: 't',
+  nameOf: ({ title }) => title.toLowerCase(),
 };
 
 const DECISIONS: ListKind<Decision> = {
   phase: 'decisions',
   schema: Decisions,
-  idPrefix: 'd',
-  texts: { text: 2048, rationale: 4096 },
+  record: z.object({
+    text: z.string().min(1).max(2048),
+    rationale: z.string().max(4096).optional(),
+    sources: z.array(z.string()),
+  }),
   rest: { reviewed: false },
+  idPrefix: 'd',
+  nameOf: ({ text }) => text.toLowerCase(),
 };
 
-/** Replaces the whole list, and only once every part of the transcript has been read. */
-async function generateList<I>(
+/** Replaces what the model drew before, and only once every part of the transcript has been read. */
+async function generateList<I extends TaskItem | Decision>(
   kind: ListKind<I>,
   sessionId: string,
   outputLanguage: string | undefined,
   extractionId: string,
 ) {
-  const { phase, schema } = kind;
+  const { phase, schema, record, rest, idPrefix, nameOf } = kind;
   const context = await readingContext(sessionId, extractionId, outputLanguage);
+  // A damaged list fails now, not after all the model's work.
+  await readList(`${phase}.json`, sessionId, extractionId);
   const windows = transcriptWindows(context.transcript);
   const inputChars = windows.reduce((sum, window) => sum + window.length, 0);
   const bucket = await emitExtractEstimate(phase, sessionId, extractionId, inputChars);
 
-  const answers: unknown[] = [];
+  const validIds = new Set(context.transcript.utterances.map(({ id }) => id));
+  const drawn: Omit<I, 'id'>[] = [];
   let meta!: LlmCallMeta;
-  for await (const part of extractFromWindows(sessionId, context, phase, windows)) {
-    answers.push(...part.items);
+  for await (const part of extractFromWindows(context, phase, record, windows)) {
+    for (const item of part.items) {
+      const sources = normaliseSourceIds(item.sources, validIds);
+      drawn.push({ ...rest, ...item, sources } as Omit<I, 'id'>);
+    }
     meta = { ...part.meta, durationMs: part.meta.durationMs + (meta?.durationMs ?? 0) };
   }
-  const validIds = new Set(context.transcript.utterances.map(({ id }) => id));
-  const items = readItems(kind, answers, validIds);
 
   const empty = () => ({ schemaVersion: 1 as const, sessionId, items: [] });
   await ensureExtractionDir(sessionId, extractionId);
   const path = artifactPath(sessionId, extractionId, `${phase}.json`);
-  const list = await changeJson(path, schema, empty, () => ({ ...empty(), items }));
+  const list = await changeJson(path, schema, emptyWhenMissing(empty), ({ items }) => ({
+    ...empty(),
+    items: replaceDrawn(items, drawn, { idPrefix, nameOf, isUsers }),
+  }));
   if (isPrimary(extractionId)) rebuildTimeline(sessionId);
   touchExtraction(sessionId, extractionId).catch(() => {});
   void recordJobSample(bucket, inputChars, meta.durationMs);
@@ -122,27 +143,8 @@ async function generateList<I>(
   return { list, meta };
 }
 
-/** What is named twice, in two parts of a long transcript say, is kept once. */
-function readItems<I>(
-  { idPrefix, texts, rest }: ListKind<I>,
-  answers: unknown[],
-  validIds: ReadonlySet<string>,
-): I[] {
-  const kept = new Map<string, I>();
-  for (const answer of answers.filter(isRecord)) {
-    const given = Object.entries(texts).map(([member, length]) => {
-      const text = answer[member];
-      return [member, typeof text === 'string' ? cut(text.trim(), length) : ''] as const;
-    });
-    const name = given[0]![1].toLowerCase();
-    if (!name || kept.has(name)) continue;
-    const item = {
-      id: `${idPrefix}${kept.size}`,
-      ...Object.fromEntries(given.filter(([, text]) => text)),
-      sources: normaliseSourceIds(answer.sources, validIds),
-      ...rest,
-    };
-    kept.set(name, item as I); // the schema checks it before it is written
-  }
-  return [...kept.values()];
+/** Also one from before such items were marked: those of the model have sources, or no tick. */
+function isUsers(item: TaskItem | Decision): boolean {
+  const isDone = 'done' in item && item.done;
+  return Boolean(item.added || isDone || (item.reviewed && item.sources.length === 0));
 }

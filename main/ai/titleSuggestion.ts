@@ -1,13 +1,9 @@
+import { z } from 'zod';
 import { failure } from '../../shared/failures';
 import { cut } from '../store/foundations';
 import type { ChatResult } from '../worker-ai/contracts';
-import {
-  isRecord,
-  type LlmCallMeta,
-  metaFor,
-  stripJsonFences,
-  stripThinkBlocks,
-} from './structuredOutput';
+import { findRecords } from './modelRecords';
+import { type LlmCallMeta, metaFor } from './structuredOutput';
 import { readSummary } from './summary';
 import { formatTranscriptWithIds, readSessionTranscript } from './transcriptText';
 import { aiWorker } from './worker';
@@ -30,13 +26,17 @@ Rules:
 Source:
 ${context}`;
   const ask = (content: string): Promise<ChatResult> =>
-    aiWorker.call('worker:llmChat', {
-      system,
-      messages: [{ role: 'user', content }],
-      maxOutputTokens: 80,
-      temperature: 0.3,
-      cloud: { taskId: 'title', vars: { language, context } },
-    });
+    aiWorker.call(
+      'worker:llmChat',
+      {
+        system,
+        messages: [{ role: 'user', content }],
+        maxOutputTokens: 80,
+        temperature: 0.3,
+        cloud: { taskId: 'title', vars: { language, context } },
+      },
+      { about: { sessionId } },
+    );
 
   const startedAt = Date.now();
   const first = await ask('Title:');
@@ -61,27 +61,25 @@ async function titleContext(sessionId: string): Promise<{ language: string; cont
 
 /** The title in what a model answers; null when it chats or refuses. */
 export function parseTitleResponse(answer: string): string | null {
-  const text = stripJsonFences(stripThinkBlocks(answer));
-  try {
-    const value: unknown = JSON.parse(text);
-    if (typeof value === 'string') return cleanTitle(value);
-    if (isRecord(value) && typeof value.title === 'string') return cleanTitle(value.title);
-  } catch {
-    // A plain text, as asked for.
-  }
-  return cleanTitle(text.split('\n')[0]!);
+  const [record] = findRecords(answer, z.object({ title: z.string() })) ?? [];
+  const lines = answer.split('\n').filter((line) => line.trim() && !line.startsWith('```'));
+  return cleanTitle(record?.title ?? lines[0] ?? '');
 }
 
+/** What models put around a title, in any order and more than once. */
+const DECORATION = [
+  /^[\s"'`“”„«»*_#]+/,
+  /^(?:title|tittel)[\s*_]*[:\-–]/i,
+  /[\s"'`“”„«»*_.;:!?]+$/,
+];
+
 function cleanTitle(text: string): string | null {
-  const title = cut(
-    text
-      .trim()
-      .replace(/^["'`]+|["'`]+$/g, '')
-      .replace(/^(?:title|tittel)\s*[:\-–]\s*/i, '')
-      .replace(/\s*[.;:!?]+\s*$/, '')
-      .replace(/\s+/g, ' '),
-    80,
-  ).trim();
+  let title = cut(text.replace(/\s+/g, ' '), 400);
+  for (let before = ''; before !== title; ) {
+    before = title;
+    for (const decoration of DECORATION) title = title.replace(decoration, '');
+  }
+  title = cut(title, 80).trim();
   const isRefusal = REFUSAL_PATTERNS.some((pattern) => pattern.test(title));
   return title.length < 3 || isRefusal ? null : title;
 }

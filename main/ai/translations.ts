@@ -1,22 +1,21 @@
 import { readFile } from 'node:fs/promises';
-import type { ZodType } from 'zod';
+import type { z } from 'zod';
 import { failure } from '../../shared/failures';
 import {
-  type Decision,
+  Decision,
   Decisions,
   serializeSessionFile,
-  type TaskItem,
+  TaskItem,
   Tasks,
 } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
 import { assertSessionId, readJson, statOf } from '../store/foundations';
 import { artifactPath, PRIMARY_EXTRACTION_ID } from '../store/readings';
-import type { CloudTask } from '../worker-ai/contracts';
 import { languageName } from './outputLanguage';
-import { isRecord } from './structuredOutput';
+import { llmExtractArray } from './structuredOutput';
 import { readSummary } from './summary';
 import { readDecisions, readTasks } from './tasksAndDecisions';
-import { aiWorker } from './worker';
+import { aiWorker, type Subject } from './worker';
 
 // A reading in another language. Each translation is kept beside its document, as in
 // `summary.nb.md`, and stands for it until the document changes.
@@ -33,14 +32,21 @@ export async function translateSummary(
       const content = await readSummary(sessionId, extractionId);
       if (!content?.trim()) throw new Error('no summary to translate');
       const name = languageName(targetLanguage);
-      const text = await llmTranslate(
-        `You are a translator. Translate the following meeting notes into ${name}.
+      const answer = await aiWorker.call(
+        'worker:llmChat',
+        {
+          system: `You are a translator. Translate the following meeting notes into ${name}.
 Keep the Markdown structure exactly: headings, bullets, bold, numbers, names and dates.
 Translate only the natural-language text.
 Output only the translated Markdown, without preamble or code fences.`,
-        content,
-        { taskId: 'translate:summary', vars: { name, content } },
+          messages: [{ role: 'user', content }],
+          maxOutputTokens: 4096,
+          temperature: 0.2,
+          cloud: { taskId: 'translate:summary', vars: { name, content } },
+        },
+        { about: { sessionId, extractionId } },
       );
+      const text = answer.text.trim();
       if (!text) throw failure('llm-failed', 'the language model returned an empty translation');
       return text;
     },
@@ -55,11 +61,12 @@ export function translateTasks(
   extractionId = PRIMARY_EXTRACTION_ID,
 ): Promise<{ items: TaskItem[]; cached: boolean }> {
   return translateList<TaskItem, Tasks>(targetLanguage, {
+    about: { sessionId, extractionId },
     files: filesOf(sessionId, extractionId, 'tasks', 'json', targetLanguage),
     schema: Tasks,
     read: () => readTasks(sessionId, extractionId),
     missing: 'no tasks to translate',
-    fields: ['title', 'assignee', 'notes'],
+    texts: TASK_TEXTS,
     serialize: (tasks) => serializeSessionFile('tasks.json', tasks),
   });
 }
@@ -70,23 +77,34 @@ export function translateDecisions(
   extractionId = PRIMARY_EXTRACTION_ID,
 ): Promise<{ items: Decision[]; cached: boolean }> {
   return translateList<Decision, Decisions>(targetLanguage, {
+    about: { sessionId, extractionId },
     files: filesOf(sessionId, extractionId, 'decisions', 'json', targetLanguage),
     schema: Decisions,
     read: () => readDecisions(sessionId, extractionId),
     missing: 'no decisions to translate',
-    fields: ['text', 'rationale'],
+    texts: DECISION_TEXTS,
     serialize: (decisions) => serializeSessionFile('decisions.json', decisions),
   });
 }
 
+/** What is translated of an item, besides its id. */
+type Texts<I> = z.ZodObject & z.ZodType<Partial<I> & { id: string }>;
+const TASK_TEXTS = TaskItem.pick({ id: true, title: true, assignee: true, notes: true }).partial({
+  title: true,
+});
+const DECISION_TEXTS = Decision.pick({ id: true, text: true, rationale: true }).partial({
+  text: true,
+});
+
 async function translateList<I extends { id: string }, D extends { items: I[] }>(
   targetLanguage: string,
   list: {
+    about: Subject;
     files: Files;
-    schema: ZodType<D>;
+    schema: z.ZodType<D>;
     read: () => Promise<D | null>;
     missing: string;
-    fields: (keyof I & string)[];
+    texts: Texts<I>;
     serialize: (document: D) => string;
   },
 ): Promise<{ items: I[]; cached: boolean }> {
@@ -98,7 +116,7 @@ async function translateList<I extends { id: string }, D extends { items: I[] }>
     translate: async () => {
       const document = await list.read();
       if (!document) throw new Error(list.missing);
-      const items = await translateItemFields(document.items, list.fields, targetLanguage);
+      const items = await translateItemFields(document.items, list, targetLanguage);
       return { ...document, items };
     },
     serialize: list.serialize,
@@ -106,51 +124,32 @@ async function translateList<I extends { id: string }, D extends { items: I[] }>
   return { items: value.items, cached };
 }
 
+/** A long list may take several answers. What the model leaves out stays as it is. */
 async function translateItemFields<I extends { id: string }>(
   items: I[],
-  fields: (keyof I & string)[],
+  { texts, about }: { texts: Texts<I>; about: Subject },
   targetLanguage: string,
 ): Promise<I[]> {
-  if (items.length === 0) return [];
   const name = languageName(targetLanguage);
-  const content = JSON.stringify(items, ['id', ...fields]);
-  const answer = await llmTranslate(
-    `You are a translator. Translate the text field values in this JSON array into ${name}.
+  const translated = new Map<string, Partial<I>>();
+  for (let left = items; left.length > 0; ) {
+    const content = JSON.stringify(left, Object.keys(texts.shape));
+    const answer = await llmExtractArray({
+      system: `You are a translator. Translate the text field values in this JSON array into ${name}.
 Return only a JSON array of the same length and order. Each object keeps its "id" unchanged and has the same field keys, with translated values.
 Add, drop, reorder or merge no items. No prose, no code fences.`,
-    content,
-    { taskId: 'translate:items', vars: { name, content } },
-  );
-  const rows = new Map(parseRows(answer).map((row) => [row.id, row]));
-  return items.map((item) => {
-    const texts = fields.flatMap((field) => {
-      const text = rows.get(item.id)?.[field];
-      return typeof text === 'string' && text.trim() ? [[field, text]] : [];
+      userPrompt: content,
+      record: texts,
+      about,
+      cloud: { taskId: 'translate:items', vars: { name, content } },
     });
-    return { ...item, ...Object.fromEntries(texts) };
-  });
-}
-
-function parseRows(answer: string): Record<string, unknown>[] {
-  let rows: unknown;
-  try {
-    rows = JSON.parse(answer.replace(/^\s*```(?:json)?|```\s*$/gi, ''));
-  } catch {
-    throw failure('llm-failed', 'translation returned invalid JSON');
+    for (const row of answer.items) translated.set(row.id, row);
+    const missing = left.filter(({ id }) => !translated.has(id));
+    if (missing.length === items.length) throw failure('llm-failed', 'nothing was translated');
+    if (missing.length === left.length) break;
+    left = missing;
   }
-  if (!Array.isArray(rows)) throw failure('llm-failed', 'translation did not return an array');
-  return rows.filter(isRecord);
-}
-
-async function llmTranslate(system: string, content: string, cloud: CloudTask): Promise<string> {
-  const { text } = await aiWorker.call('worker:llmChat', {
-    system,
-    messages: [{ role: 'user', content }],
-    maxOutputTokens: 4096,
-    temperature: 0.2,
-    cloud,
-  });
-  return text.trim();
+  return items.map((item) => ({ ...item, ...translated.get(item.id) }));
 }
 
 // ---- Kept translations

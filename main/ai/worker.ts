@@ -4,6 +4,7 @@ import { type HelperProcess, platform } from '../../platform';
 import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import {
+  type WorkerAbort,
   type WorkerInput,
   type WorkerKind,
   type WorkerLlmConfig,
@@ -18,16 +19,32 @@ import { withLlmRetry } from './retry';
 
 const RESTART_AFTER_MS = 500;
 
-export interface CallOptions {
-  timeoutMs?: number;
-  /** Hears a chat's text piece by piece, when the model's server streams it. */
-  onPartial?: (delta: string) => void;
+/** What a chat is about. It ends when that is deleted. */
+export interface Subject {
+  sessionId: string;
+  /** Absent: the session as a whole. */
+  extractionId?: string;
 }
 
-interface Pending {
+export interface CallOptions {
+  timeoutMs?: number;
+  /**
+   * Hears a chat's text piece by piece, when the model's server streams it. After a `restart` what
+   * came before is void.
+   */
+  onPartial?: (delta: string, restart?: true) => void;
+  about?: Subject;
+  /** Doesn't wait for the chats in line: somebody wants to know whether the model answers at all. */
+  isTrial?: boolean;
+}
+
+interface SendOptions extends Pick<CallOptions, 'timeoutMs' | 'onPartial'> {
+  signal?: AbortSignal;
+}
+
+interface Pending extends Pick<CallOptions, 'onPartial'> {
   resolve(result: unknown): void;
   reject(error: Error): void;
-  onPartial?: (delta: string) => void;
 }
 
 interface RunningWorker {
@@ -43,8 +60,13 @@ export class AIWorker {
   #running: RunningWorker | null = null;
   #restart: NodeJS.Timeout | undefined;
   #llmConfig: WorkerLlmConfig | null = null;
+  /** As it was applied; a local server's address may have been found since. */
+  #appliedConfig = '';
+  /** Aborted when another configuration comes. */
+  #configuration = new AbortController();
   /** Settles with the last chat in line. A local model answers one at a time. */
   #lastChat: Promise<unknown> = Promise.resolve();
+  #chats = new Set<{ about?: Subject; stop: AbortController }>();
 
   start(): void {
     this.#worker();
@@ -58,10 +80,28 @@ export class AIWorker {
     worker?.process.kill();
   }
 
-  /** Kept for every later start of the worker. Doesn't wait until this one has taken it. */
+  /**
+   * Kept for every later start of the worker. Doesn't wait until this one has taken it. A chat that is
+   * under way begins anew with the model that was chosen, since the old one may never answer.
+   */
   applyLlmConfig(config: WorkerLlmConfig): void {
+    const applied = JSON.stringify(config);
+    if (applied === this.#appliedConfig) return;
+    this.#appliedConfig = applied;
     this.#llmConfig = config;
     if (this.#running) this.#configure(this.#running);
+    this.#configuration.abort(failure('cancelled', 'another language model was chosen'));
+    this.#configuration = new AbortController();
+  }
+
+  /** Ends the chats about something that was deleted. */
+  endChatsAbout({ sessionId, extractionId }: Subject): void {
+    for (const { about, stop } of this.#chats) {
+      const isMeant = extractionId === undefined || about?.extractionId === extractionId;
+      if (about?.sessionId === sessionId && isMeant) {
+        stop.abort(failure('cancelled', 'what the language model was reading was deleted'));
+      }
+    }
   }
 
   /** For work that changes something before it asks the model. */
@@ -75,14 +115,53 @@ export class AIWorker {
     options: CallOptions = {},
   ): Promise<WorkerOutput<K>> {
     workerContracts[kind].input.parse(input);
-    const send = () => this.#send(this.#worker(), kind, input, options);
-    if (kind !== 'worker:llmChat') return send();
-    await this.#prepareChat();
-    return this.#inLine(() => withLlmRetry(send));
+    const send = (more: SendOptions = {}) =>
+      this.#send(this.#worker(), kind, input, { ...options, ...more });
+    return kind === 'worker:llmChat' ? this.#chat(send, options) : send();
   }
 
-  /** Makes sure that a local model's server runs, and that the worker knows its address. */
-  async #prepareChat(): Promise<void> {
+  async #chat<T>(
+    send: (options: SendOptions) => Promise<T>,
+    { about, onPartial, isTrial }: CallOptions,
+  ): Promise<T> {
+    const chat = { about, stop: new AbortController() };
+    let isHeard = false;
+    const attempt = () => {
+      if (isHeard) onPartial?.('', true);
+      const signal = AbortSignal.any([chat.stop.signal, this.#configuration.signal]);
+      signal.throwIfAborted();
+      return send({
+        signal,
+        onPartial: (...heard) => {
+          isHeard = true;
+          onPartial?.(...heard);
+        },
+      });
+    };
+    const ask = async (): Promise<T> => {
+      const config = await this.#prepareChat();
+      try {
+        return await withLlmRetry(attempt);
+      } catch (error) {
+        if (config === this.#llmConfig || chat.stop.signal.aborted) throw error;
+        return ask();
+      }
+    };
+    this.#chats.add(chat);
+    try {
+      // Also before its turn: a server that can't be reached is told at once.
+      await this.#prepareChat();
+      return await (isTrial ? ask() : this.#inLine(ask));
+    } finally {
+      this.#chats.delete(chat);
+    }
+  }
+
+  /**
+   * Makes sure that a local model's server runs, and that the worker knows its address. Answers the
+   * configuration that the chat can go with.
+   */
+  async #prepareChat(): Promise<WorkerLlmConfig> {
     this.assertModelConfigured();
     if (lacksSecret(this.#llmConfig!)) {
       // A keyring that was locked at start-up may be open by now.
@@ -93,7 +172,7 @@ export class AIWorker {
       }
     }
     const config = this.#llmConfig!;
-    if (config.provider !== 'ollama') return;
+    if (config.provider !== 'ollama') return config;
     const server = await ensureOllamaRunning(config.ollamaUrl).catch((error) => ({
       reachable: false,
       baseUrl: '',
@@ -102,9 +181,11 @@ export class AIWorker {
     // Another configuration has come meanwhile, and must not be undone.
     if (this.#llmConfig !== config) return this.#prepareChat();
     if (!server.reachable) throw new Error(server.error);
-    if (server.baseUrl === config.ollamaUrl) return;
-    this.#llmConfig = { ...config, ollamaUrl: server.baseUrl };
-    await this.#send(this.#worker(), 'worker:configureLlm', this.#llmConfig);
+    if (server.baseUrl === config.ollamaUrl) return config;
+    const found = { ...config, ollamaUrl: server.baseUrl };
+    this.#llmConfig = found;
+    await this.#send(this.#worker(), 'worker:configureLlm', found);
+    return found;
   }
 
   #inLine<T>(chat: () => Promise<T>): Promise<T> {
@@ -149,22 +230,30 @@ export class AIWorker {
     worker: RunningWorker,
     kind: K,
     payload: WorkerInput<K>,
-    { timeoutMs = defaultTimeoutFor(kind), onPartial }: CallOptions = {},
+    { timeoutMs = defaultTimeoutFor(kind), onPartial, signal }: SendOptions = {},
   ): Promise<WorkerOutput<K>> {
     const id = randomUUID();
     let timer: NodeJS.Timeout | undefined;
+    let stop = () => {};
     const answer = new Promise<unknown>((resolve, reject) => {
-      worker.pending.set(id, { resolve, reject, onPartial });
+      const giveUp = (reason: Error) => {
+        worker.process.postMessage({ abort: id } satisfies WorkerAbort);
+        reject(reason);
+      };
+      stop = () => giveUp(signal!.reason);
+      signal?.addEventListener('abort', stop);
       timer = setTimeout(
-        () => reject(failure('llm-slow', `worker call timed out after ${timeoutMs}ms: ${kind}`)),
+        () => giveUp(failure('llm-slow', `no answer within ${timeoutMs} ms: ${kind}`)),
         timeoutMs,
       );
+      worker.pending.set(id, { resolve, reject, onPartial });
       worker.process.postMessage({ id, kind, payload });
     });
     try {
       return workerContracts[kind].output.parse(await answer) as WorkerOutput<K>;
     } finally {
       clearTimeout(timer);
+      signal?.removeEventListener('abort', stop);
       worker.pending.delete(id);
     }
   }
@@ -185,7 +274,8 @@ function lacksSecret({ provider, openaiApiKey, cloudToken }: WorkerLlmConfig): b
 function receive(worker: RunningWorker, message: unknown): void {
   const partial = WorkerPartial.safeParse(message);
   if (partial.success) {
-    worker.pending.get(partial.data.id)?.onPartial?.(partial.data.delta);
+    const { id, delta, restart } = partial.data;
+    worker.pending.get(id)?.onPartial?.(delta, restart);
     return;
   }
   const response = WorkerResponse.safeParse(message);

@@ -25,7 +25,11 @@ export const CloudTask = z.object({
 });
 export type CloudTask = z.infer<typeof CloudTask>;
 
-export const ChatRequest = models['ai:chat'].input.extend({ cloud: CloudTask.optional() });
+export const ChatRequest = models['ai:chat'].input.extend({
+  cloud: CloudTask.optional(),
+  // JSON schema that the answer is to fit. Servers that can't hold a model to it get the request without.
+  schema: z.record(z.string(), z.unknown()).optional(),
+});
 export type ChatRequest = z.infer<typeof ChatRequest>;
 
 export const ChatResult = models['ai:chat'].output;
@@ -54,10 +58,16 @@ export const WorkerResponse = z.discriminatedUnion('ok', [
 ]);
 export type WorkerResponse = z.infer<typeof WorkerResponse>;
 
+/** Nobody waits for the answer any more; none comes. */
+export const WorkerAbort = z.object({ abort: MessageId });
+export type WorkerAbort = z.infer<typeof WorkerAbort>;
+
 /** A piece of a chat's text, as the model writes it. */
 export const WorkerPartial = z.object({
   partial: z.literal(true),
   id: MessageId,
   delta: z.string(),
+  // What came before was no part of the answer.
+  restart: z.literal(true).optional(),
 });
 export type WorkerPartial = z.infer<typeof WorkerPartial>;

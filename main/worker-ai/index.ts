@@ -1,5 +1,9 @@
+import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import {
+  type ChatRequest,
+  type ChatResult,
+  WorkerAbort,
   type WorkerInput,
   type WorkerKind,
   type WorkerLlmConfig,
@@ -11,6 +15,7 @@ import {
 } from './contracts';
 import { mockProvider } from './mock';
 import { buildProvider, type ChatProvider, failedProvider } from './provider';
+import { answerWithoutReasoning, withoutReasoning } from './reasoning';
 
 // The AI worker: a process of its own that talks to the language model.
 
@@ -19,7 +24,14 @@ let provider: ChatProvider;
 use(mockProvider);
 
 if (!process.send) process.exit(1); // started by hand: nobody would ask anything
-process.on('message', async (message) => post(await answer(message)));
+process.on('message', async (message) => {
+  const { success, data } = WorkerAbort.safeParse(message);
+  if (success) running.get(data.abort)?.abort();
+  else post(await answer(message));
+});
+
+/** The chats that a model is answering. */
+const running = new Map<string, AbortController>();
 
 type Handlers = {
   [K in WorkerKind]: (
@@ -33,11 +45,40 @@ const handlers: Handlers = {
   'worker:echo': ({ text }) => ({ text, at: Date.now() }),
   // Without waiting for anything: the next message is served by the new provider already.
   'worker:configureLlm': (config) => ({ providerName: configure(config) }),
-  'worker:llmChat': (request, id) =>
-    provider.chat(request, (delta) => post({ partial: true, id, delta })),
+  'worker:llmChat': chat,
 };
 
-/** Every message gets exactly one answer, after the pieces of text that belong to it. */
+/** The one place where a model's text arrives: nobody behind it sees any reasoning. */
+async function chat(request: ChatRequest, id: string): Promise<ChatResult> {
+  const stop = new AbortController();
+  running.set(id, stop);
+  const heard = answerWithoutReasoning((delta, restart) =>
+    post({ partial: true, id, delta, restart }),
+  );
+  let length = 0;
+  const hear = (delta: string) => {
+    length += delta.length;
+    assertEnds(length);
+    heard.add(delta);
+  };
+  try {
+    const result = await provider.chat(request, hear, stop.signal);
+    assertEnds(result.text.length);
+    heard.end();
+    return { ...result, text: withoutReasoning(result.text) };
+  } finally {
+    running.delete(id);
+  }
+}
+
+/** Some models repeat themselves for ever. No request asks for a tenth of this. */
+const LONGEST_ANSWER = 200_000;
+
+function assertEnds(length: number): void {
+  if (length > LONGEST_ANSWER) throw failure('llm-failed', 'the answer did not end');
+}
+
+/** Every request gets exactly one answer, after the pieces of text that belong to it. */
 async function answer(message: unknown): Promise<WorkerResponse> {
   const request = WorkerRequest.safeParse(message);
   if (!request.success) return { id: 'unknown', ok: false, error: 'invalid request envelope' };

@@ -1,39 +1,48 @@
 import { failure } from '../../shared/failures';
 import type { ChatRequest, WorkerLlmConfig } from './contracts';
-import { jsonLines, postJson, refusal } from './http';
+import { isSchemaRefusal, linesOf, notAChat, parseObject, postAdapted, reasonIn } from './http';
 import type { ChatProvider } from './provider';
 
 const DEFAULT_OUTPUT_TOKENS = 1024;
+/** What a model may think before its answer, where that is switched on. */
+const THINKING_TOKENS = 8192;
 const MIN_CONTEXT = 16_384;
 const MAX_CONTEXT = 131_072;
 
 /** Talks to an Ollama server, which streams its answer. */
 export function ollamaProvider(config: WorkerLlmConfig): ChatProvider {
   const baseUrl = (config.ollamaUrl || 'http://127.0.0.1:11434').replace(/\/$/, '');
+  const refused = new Set<keyof ChatBody>();
   return {
     name: 'ollama',
-    async chat(request, onDelta) {
+    async chat(request, onDelta, signal) {
       const model = request.model ?? (config.ollamaModel || 'llama3.1:8b');
       const body = chatBody(request, model, config.ollamaThinking ?? false);
-      const answer = await postChat(`${baseUrl}/api/chat`, body);
-      if (!answer.body) throw failure('llm-failed', 'ollama: response had no body');
+      const url = `${baseUrl}/api/chat`;
+      const answer = await postAdapted('ollama', url, body, { refused, adapt, signal });
 
       let text = '';
       let modelUsed = model;
       let inputTokens: number | undefined;
       let outputTokens: number | undefined;
-      for await (const line of jsonLines(answer.body)) {
-        if (line.error) throw failure('llm-failed', `ollama: ${textOf(line.error)}`);
-        const { content } = (line.message ?? {}) as { content?: unknown };
+      let isChat = false;
+      let other = '';
+      for await (const line of linesOf(answer)) {
+        const { error, message, model: named, done, ...counts } = parseObject(line) ?? {};
+        if (error) throw failure('llm-failed', `ollama: ${reasonIn(line)}`);
+        isChat ||= Boolean(message || done);
+        if (!isChat && other.length < 500) other += `${line}\n`;
+        const { content } = (message ?? {}) as { content?: unknown };
         if (typeof content === 'string' && content) {
           text += content;
           onDelta(content);
         }
-        if (typeof line.model === 'string') modelUsed = line.model;
-        if (!line.done) continue;
-        inputTokens = tokenCount(line.prompt_eval_count);
-        outputTokens = tokenCount(line.eval_count);
+        if (typeof named === 'string') modelUsed = named;
+        if (!done) continue;
+        inputTokens = tokenCount(counts.prompt_eval_count);
+        outputTokens = tokenCount(counts.eval_count);
       }
+      if (!isChat) throw notAChat(url, other);
       return { text, providerName: 'ollama', modelUsed, inputTokens, outputTokens };
     },
   };
@@ -44,6 +53,8 @@ interface ChatBody {
   messages: { role: string; content: string }[];
   stream: true;
   think?: boolean;
+  /** JSON schema of the answer. */
+  format?: object;
   options: Record<string, number | undefined> & { num_ctx: number };
 }
 
@@ -54,51 +65,45 @@ function chatBody(request: ChatRequest, model: string, think: boolean): ChatBody
   ];
   const characters = messages.reduce((sum, { content }) => sum + content.length, 0);
   const profile = samplingProfile(model);
+  const thinkingTokens = think ? THINKING_TOKENS : 0;
+  const { maxOutputTokens } = request;
   return {
     model,
     messages,
     stream: true,
     think,
+    format: request.schema,
     options: {
-      num_ctx: contextSize(characters, request.maxOutputTokens),
+      num_ctx: contextSize(characters, (maxOutputTokens ?? DEFAULT_OUTPUT_TOKENS) + thinkingTokens),
       ...profile,
       temperature: request.temperature ?? profile?.temperature,
-      num_predict: request.maxOutputTokens,
+      num_predict: maxOutputTokens && maxOutputTokens + thinkingTokens,
     },
   };
 }
 
-/** Asks once more, differently, when the server says what it can't take. */
-async function postChat(url: string, body: ChatBody) {
-  const answer = await postJson(url, body);
-  if (answer.ok) return answer;
-  const reason = await reasonOf(answer);
-  const corrected = answer.status === 400 && correctedBody(body, reason);
-  if (!corrected) throw refusal(answer.status, `ollama ${answer.status}: ${reason}`);
-  const second = await postJson(url, corrected);
-  if (second.ok) return second;
-  throw refusal(second.status, `ollama ${second.status}: ${await reasonOf(second)}`);
-}
-
-function correctedBody(body: ChatBody, reason: string): ChatBody | null {
-  if (/context/i.test(reason) && body.options.num_ctx < MAX_CONTEXT) {
-    return { ...body, options: { ...body.options, num_ctx: MAX_CONTEXT } };
+/** What to send when the server says what it can't take. */
+function adapt(body: ChatBody, status: number, reason: string): ChatBody | null {
+  const { options } = body;
+  if (status === 400 && /context/i.test(reason) && options.num_ctx < MAX_CONTEXT) {
+    return { ...body, options: { ...options, num_ctx: MAX_CONTEXT } };
   }
-  return /think/i.test(reason) ? { ...body, think: undefined } : null;
-}
-
-async function reasonOf(answer: { text(): Promise<string> }): Promise<string> {
-  const text = await answer.text().catch(() => '<unreadable>');
-  return text.slice(0, 500) || '<no body>';
+  if (status === 400 && /think/i.test(reason) && body.think !== undefined) {
+    return { ...body, think: undefined };
+  }
+  return body.format && isSchemaRefusal(status) ? { ...body, format: undefined } : null;
 }
 
 /**
  * A server cuts a prompt that is longer than its context without a word, so this errs on the large
- * side: a token for two characters, the answer, a quarter more, in steps of 4096.
+ * side: a token for two characters, the answer, a quarter more. Few sizes, each twice the one before:
+ * for another size the server loads the model anew.
  */
-export function contextSize(characters: number, outputTokens = DEFAULT_OUTPUT_TOKENS): number {
-  const tokens = Math.ceil((Math.ceil(characters / 2) + outputTokens) * 1.25);
-  return Math.min(MAX_CONTEXT, Math.max(MIN_CONTEXT, Math.ceil(tokens / 4096) * 4096));
+export function contextSize(characters: number, outputTokens: number): number {
+  const tokens = (characters / 2 + outputTokens) * 1.25;
+  let size = MIN_CONTEXT;
+  while (size < tokens && size < MAX_CONTEXT) size *= 2;
+  return size;
 }
 
 /** What the makers of a family of models advise. */
@@ -111,10 +116,6 @@ const SAMPLING_PROFILES = {
 function samplingProfile(model: string) {
   const families = Object.entries(SAMPLING_PROFILES);
   return families.find(([family]) => model.toLowerCase().startsWith(family))?.[1];
-}
-
-function textOf(error: unknown): string {
-  return typeof error === 'string' ? error : JSON.stringify(error);
 }
 
 function tokenCount(value: unknown): number | undefined {

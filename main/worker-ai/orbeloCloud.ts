@@ -1,7 +1,7 @@
 import { BUILD, isUnreachableAddress } from '../../shared/build';
 import { type FailureCode, failure } from '../../shared/failures';
 import type { CloudTask, WorkerLlmConfig } from './contracts';
-import { postJson, refusal } from './http';
+import { parseObject, postJson, refusal, textOf } from './http';
 import type { ChatProvider } from './provider';
 
 interface Run {
@@ -20,14 +20,14 @@ export function orbeloCloudProvider(config: WorkerLlmConfig): ChatProvider {
   if (!token) throw failure('cloud-account');
   return {
     name: 'orbelo-cloud',
-    async chat({ cloud, maxOutputTokens, temperature }) {
+    async chat({ cloud, maxOutputTokens, temperature }, _, signal) {
       if (!cloud) {
         throw failure('cloud-unsupported');
       }
       if (isUnreachableAddress(endpoint)) throw failure('llm-unreachable', endpoint);
       const body = { token, taskId: cloud.taskId, vars: cloud.vars, maxOutputTokens, temperature };
-      const answer = await postJson(`${endpoint}/v1/ai/run`, body);
-      const run = (await answer.json().catch(() => ({}))) as Run;
+      const answer = await postJson(`${endpoint}/v1/ai/run`, body, { signal });
+      const run: Run = parseObject(await textOf(answer)) ?? {};
       if (!answer.ok || run.ok !== true) throw refused(run.error, answer.status, cloud);
       return {
         text: run.text ?? '',

@@ -47,10 +47,10 @@ test.each([
 });
 
 test.each([
-  [20_000, undefined, 16_384],
-  [30_000, undefined, 20_480],
+  [20_000, 1024, 16_384],
+  [30_000, 1024, 32_768],
   [200_000, 8192, 131_072],
-])('%i characters and %s tokens to answer need a context of %i', (characters, tokens, size) => {
+])('%i characters and %i tokens to answer need a context of %i', (characters, tokens, size) => {
   expect(contextSize(characters, tokens)).toBe(size);
 });
 

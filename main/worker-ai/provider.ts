@@ -9,7 +9,11 @@ import { orbeloCloudProvider } from './orbeloCloud';
 export interface ChatProvider {
   name: string;
   /** `onDelta` hears the text piece by piece, from providers that send it so. */
-  chat(request: ChatRequest, onDelta: (delta: string) => void): Promise<ChatResult>;
+  chat(
+    request: ChatRequest,
+    onDelta: (delta: string) => void,
+    signal?: AbortSignal,
+  ): Promise<ChatResult>;
 }
 
 /** Fails when the configuration lacks what its provider needs. */

@@ -12,6 +12,7 @@ const SENTENCES: Record<FailureCode, string> = {
   'llm-server-missing': 'failure.llmServerMissing',
   'llm-server-down': 'failure.llmServerDown',
   'llm-unreachable': 'session.pipeline.networkFailed',
+  'llm-wrong-address': 'failure.llmWrongAddress',
   'llm-model-missing': 'failure.llmModelMissing',
   'llm-refused': 'failure.llmRefused',
   'llm-busy': 'failure.llmBusy',

@@ -49,7 +49,7 @@ function useStreamedSummary(
       subscribe('ai:streamDelta', (piece) => {
         if (piece.kind !== 'summary' || piece.sessionId !== sessionId) return;
         if ((piece.extractionId ?? 'primary') === 'primary')
-          setText((sofar) => sofar + piece.delta);
+          setText((sofar) => (piece.restart ? '' : sofar) + piece.delta);
       }),
     [sessionId],
   );
