@@ -6,7 +6,7 @@ import { computeDirectoryAggregates } from '../main/store/profiles';
 import { listSessions } from '../main/store/sessions';
 import { type BenchRow, measure } from './row';
 
-const SESSIONS = 2000;
+const SESSIONS = 5000;
 const MENTIONS = 20;
 const ORGANISATIONS = 200;
 

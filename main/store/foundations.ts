@@ -1,4 +1,4 @@
-import { type Stats, statSync } from 'node:fs';
+import { readFileSync, type Stats, statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve, sep } from 'node:path';
 import type { ZodType } from 'zod';
@@ -183,21 +183,32 @@ function startRun<T>(key: string, task: () => Promise<T>): Promise<T> {
   return running;
 }
 
-const asked = new Set<string>();
+/** Null when there is nothing at the path, or nothing that can be looked at, such as a link to itself. */
+export async function statOf(path: string): Promise<Stats | null> {
+  try {
+    const direct = () => statSync(path, { throwIfNoEntry: false }) ?? null;
+    return await askDisk(direct, () => stat(path));
+  } catch {
+    return null;
+  }
+}
+
+const SLOW_MS = 0.5;
+let usualMs = 0;
 
 /**
- * Null when there is nothing at the path. A path is first asked for through the thread pool; after
- * that the system has the answer in memory, and asking directly is ten times quicker. Loops over
- * thousands of paths let others through: see `mapInParallel`.
+ * What the system has in memory is answered within microseconds, ten times quicker than through the
+ * thread pool. A disk that has to turn for it would hold up everything else: as long as the answers are
+ * slow, the thread pool asks first. Loops over thousands of paths let others through: see
+ * `mapInParallel`.
  */
-export async function statOf(path: string): Promise<Stats | null> {
-  if (asked.has(path)) return statSync(path, { throwIfNoEntry: false }) ?? null;
-  asked.add(path);
+async function askDisk<T>(direct: () => T, inThreadPool: () => Promise<unknown>): Promise<T> {
+  if (usualMs > SLOW_MS) await inThreadPool().catch(ignore);
+  const startedMs = performance.now();
   try {
-    return await stat(path);
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
+    return direct();
+  } finally {
+    usualMs += (performance.now() - startedMs - usualMs) / 50;
   }
 }
 
@@ -208,6 +219,7 @@ interface Kept {
   value: unknown;
 }
 const kept = new Map<string, Kept>();
+const SMALL_FILE = 64 * 1024;
 
 /**
  * The parsed text of a file, used again while the file stays the same. `parse` belongs to the path:
@@ -219,16 +231,21 @@ export async function readKept<T>(path: string, parse: (text: string) => T): Pro
   const known = kept.get(path);
   if (found && known && isSameFile(known, found)) return known.value as T;
   kept.delete(path);
-  const value = parse(await readFile(path, 'utf8'));
+  const text =
+    found && found.size < SMALL_FILE
+      ? await askDisk(
+          () => readFileSync(path, 'utf8'),
+          () => readFile(path),
+        )
+      : await readFile(path, 'utf8');
+  const value = parse(text);
   if (found) kept.set(path, { mtimeMs: found.mtimeMs, size: found.size, ino: found.ino, value });
   return value;
 }
 
 /** For a folder that is gone: what was known of its files only takes up memory. */
 export function forgetFilesIn(folder: string): void {
-  for (const known of [asked, kept]) {
-    for (const path of known.keys()) if (path.startsWith(folder + sep)) known.delete(path);
-  }
+  for (const path of kept.keys()) if (path.startsWith(folder + sep)) kept.delete(path);
 }
 
 function isSameFile(a: Omit<Kept, 'value'>, b: Omit<Kept, 'value'>): boolean {

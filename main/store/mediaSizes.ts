@@ -16,15 +16,13 @@ const Measure = z.object({
 });
 export type Measure = z.infer<typeof Measure>;
 
-const MeasuresFile = z.record(z.string(), Measure);
-
 const NOTHING: Measure = { mtimeMs: 0, count: 0, bytes: 0 };
 /** File systems round times: a folder this young can still change within the same time. */
 const SETTLED_MS = 2000;
 
 // An hour of recording is some 2,000 files, so each folder is measured once and then looked up by
 // its time. Keys are "<session id>/<folder>".
-let measures: Promise<Map<string, Measure>> | null = null;
+let measures: Promise<Map<string, unknown>> | null = null;
 let unsaved = false;
 
 /** `stillWritten`: files that grow don't change their folder's time, so nothing is kept. */
@@ -39,7 +37,7 @@ export async function measureMedia(
   const found = await statOf(path);
   if (!found) return NOTHING;
   const { mtimeMs } = found;
-  const before = known.get(key);
+  const before = Measure.safeParse(known.get(key)).data;
   if (!stillWritten && before?.mtimeMs === mtimeMs) return before;
 
   const measure = await measureFolder(path, mtimeMs).catch(() => null);
@@ -84,9 +82,10 @@ async function measureFolder(path: string, mtimeMs: number): Promise<Measure> {
   };
 }
 
-function keptMeasures(): Promise<Map<string, Measure>> {
+/** As they stand in the file, for its thousands of records are checked one at a time. */
+function keptMeasures(): Promise<Map<string, unknown>> {
   measures ??= readFile(measuresPath(), 'utf8')
-    .then((text) => new Map(Object.entries(MeasuresFile.parse(JSON.parse(text)))))
+    .then((text) => new Map(Object.entries(JSON.parse(text))))
     .catch(() => new Map());
   return measures;
 }
