@@ -71,6 +71,8 @@ export async function readJson<T>(path: string, schema: ZodType<T>): Promise<Jso
     if (isMissing(error)) return { state: 'missing', reason: messageOf(error) };
     throw error;
   }
+  // Of many files read side by side, several can arrive in the same moment.
+  await breathe();
   try {
     return { state: 'ok', value: parseJson(basename(path), schema, text) };
   } catch (error) {

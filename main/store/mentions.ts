@@ -27,7 +27,7 @@ let last: { parts: unknown[]; scan: MentioningSession[] } = { parts: [], scan: [
 export function scanMentions(): Promise<MentioningSession[]> {
   return joinNext('mentions', async () => {
     const read = await mapInParallel(await readSessions(), 16, async ({ session, path }) => {
-      const items = await readKept(join(path, 'mentions.json'), parseMentions).catch(() => null);
+      const items = await mentionsIn(path);
       return items && { session, items };
     });
     const found = read.filter((one) => one !== null);
@@ -43,6 +43,11 @@ export function scanMentions(): Promise<MentioningSession[]> {
     last = { parts, scan };
     return scan;
   });
+}
+
+/** Null when the session has no list of mentions that reads. */
+export function mentionsIn(sessionPath: string): Promise<ScannedMention[] | null> {
+  return readKept(join(sessionPath, 'mentions.json'), parseMentions).catch(() => null);
 }
 
 function parseMentions(text: string): ScannedMention[] {

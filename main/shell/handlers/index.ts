@@ -13,6 +13,7 @@ import { registerRelationsHandlers } from './relations';
 import { registerSearchHandlers } from './search';
 import { registerSessionsHandlers } from './sessions';
 import { registerSettingsHandlers } from './settings';
+import { registerStudyHandlers } from './study';
 import { registerTranscriptionHandlers } from './transcription';
 import { registerWhisperModelHandlers } from './whisperModels';
 
@@ -29,6 +30,7 @@ export function registerAllIpcHandlers(): void {
   registerOrganisationsHandlers();
   registerProjectsHandlers();
   registerRelationsHandlers();
+  registerStudyHandlers();
   registerTranscriptionHandlers();
   registerGeneratorHandlers();
   registerSettingsHandlers();
