@@ -17,6 +17,9 @@ vi.mock('./capture/videoHelper', () => ({
   openVideoHelper: () => ({ readMediaTracks, close() {} }),
 }));
 
+// A converter takes its time on a busy computer.
+vi.setConfig({ testTimeout: 60_000 });
+
 let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'orbelo-import-'));
@@ -59,7 +62,7 @@ test('a sound file becomes a session with one chunk, on the chosen date', async 
 });
 
 test('a video keeps its picture, of which frames are taken at even distances', async () => {
-  const path = ffmpeg('Talk.MP4', 'testsrc=s=64x48:r=5:d=40', '-f', 'lavfi', '-i', 'sine=d=40');
+  const path = ffmpeg('Talk.MP4', 'testsrc=s=64x48:r=1:d=40', '-f', 'lavfi', '-i', 'sine=d=40');
   vi.mocked(sendCaptureCommand).mockImplementationOnce(async (command) => {
     if (command.kind !== 'extractVideo') return;
     const jpeg = Uint8Array.of(0xff, 0xd8, 0xff, 0xd9).buffer;
@@ -72,11 +75,13 @@ test('a video keeps its picture, of which frames are taken at even distances', a
   expect((await stat(join(session, 'video/seg-000.mp4'))).size).toBe((await stat(path)).size);
   const manifest = JSON.parse(await readFile(join(session, 'video/manifest.json'), 'utf8'));
   expect(VideoManifest.parse(manifest).segments[0]!.durationSec).toBeCloseTo(40, 1);
-  await vi.waitFor(async () =>
-    expect(await record(id)).toMatchObject({
-      sources: ['imported', 'video', 'screenshots'],
-      screenshotIntervalSec: 15,
-    }),
+  await vi.waitFor(
+    async () =>
+      expect(await record(id)).toMatchObject({
+        sources: ['imported', 'video', 'screenshots'],
+        screenshotIntervalSec: 15,
+      }),
+    20_000,
   );
   expect((await readdir(join(session, 'screenshots'))).sort()).toEqual([
     '000000.jpg',

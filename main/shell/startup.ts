@@ -5,6 +5,7 @@ import { aiWorker } from '../ai/worker';
 import { allWritten } from '../core/files';
 import { getSettings } from '../core/settings';
 import { removeUnfinishedImports } from '../recording/importMedia';
+import { applyGlobalRecordShortcut } from '../recording/quickRecord';
 import { reconcileStaleSessions } from '../recording/recover';
 import { migrateLegacyModels } from '../recording/transcription/modelFiles';
 import { reconcileIndex } from '../search/reconcile';
@@ -22,7 +23,6 @@ const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
 const toCome = {
   offerLegalImport: async () => {},
   initAutoUpdater: () => {},
-  applyGlobalRecordShortcut: async () => {},
   startStudyReminders: () => {},
   startSync: async () => {},
 };
@@ -55,7 +55,9 @@ export async function startUp(): Promise<void> {
   aiWorker.start();
   void attempt('search index reconcile', reconcileIndex);
   toCome.initAutoUpdater();
-  void attempt('applyGlobalRecordShortcut', toCome.applyGlobalRecordShortcut);
+  void attempt('applyGlobalRecordShortcut', async () =>
+    applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),
+  );
   toCome.startStudyReminders();
   void attempt('startSync', toCome.startSync);
 }

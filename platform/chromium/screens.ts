@@ -51,6 +51,29 @@ export async function sourceIdByTitle(title: string): Promise<string | null> {
   return window ? `window:${window.id()}:0` : null;
 }
 
+/** What is to be seen at this place of the screen, as a JPEG picture; null when it can't be taken. */
+export async function pictureOf(place: Bounds): Promise<Buffer | null> {
+  const monitors = await listMonitors();
+  const monitor = monitors.find((monitor) => overlap(displayOf(monitor, null).bounds, place));
+  if (!monitor) return null;
+  const { default: sharp } = await import('sharp');
+  const { bounds } = displayOf(monitor, null);
+  const image = await monitor.captureImage();
+  const scale = image.width / bounds.width;
+  const part = scaled(overlap(bounds, place)!, scale);
+  const raw = { width: image.width, height: image.height, channels: 4 } as const;
+  return sharp(await image.toRaw(), { raw })
+    .extract({
+      left: Math.round(part.x - bounds.x * scale),
+      top: Math.round(part.y - bounds.y * scale),
+      width: Math.round(part.width),
+      height: Math.round(part.height),
+    })
+    .removeAlpha()
+    .jpeg({ quality: 90 })
+    .toBuffer();
+}
+
 /** Stands in where there is no screen, so that windows can still be placed. */
 const NO_SCREEN: Display = {
   id: '0',

@@ -6,8 +6,15 @@ import { crashCounter, wantsAnotherTry } from './crashes';
 import { leaveFirstAddress } from './firstAddress';
 import { joinPage, noteOrigins, type Page } from './page';
 import { answerPage, hearPage } from './requests';
+import { pictureOf } from './screens';
 import { findSourceId } from './sourceId';
-import { activateXWindow, activeXWindow, applyWindowHints, reshapeWindow } from './windowHints';
+import {
+  activateXWindow,
+  activeXWindow,
+  applyWindowHints,
+  concealWindow,
+  shapeWindow,
+} from './windowHints';
 import { setPageZoom } from './zoom';
 
 /** What every window needs of the browser that shows it. */
@@ -48,10 +55,14 @@ export class ChromiumWindow implements AppWindow {
   private readonly windowId: Promise<number | null>;
   /** A window that takes no focus gives it back to the one that had it. */
   private readonly activeBefore: Promise<number | null>;
+  /** What lay behind a window that should be transparent. */
+  private readonly backdrop: Promise<Buffer | null>;
   private readonly listeners = new Map<string, Set<Listener>>();
   /** Its page keeps crashing, and the user is asked what to do. */
   private isGivenUp = false;
   private isHidden = false;
+  /** Kept out of sight until its page is there: an empty window would flash up before the user. */
+  private isConcealed = false;
   private hasEnded = false;
   private zoomFactor = 1;
   private sourceId: Promise<string | null> | null = null;
@@ -63,7 +74,8 @@ export class ChromiumWindow implements AppWindow {
     this.query = options.query;
     this.url = `${PAGE_ORIGIN}/${queryText(options.query)}`;
     this.activeBefore = options.focusable === false ? activeXWindow() : Promise.resolve(null);
-    this.opened = this.activeBefore.then(() => openTarget(this));
+    this.backdrop = backdropOf(options);
+    this.opened = Promise.all([this.activeBefore, this.backdrop]).then(() => openTarget(this));
     this.windowId = this.opened.then(async ({ host, target }) => {
       if (options.hidden) return null;
       const place = await host.browser.send('Browser.getWindowForTarget', { targetId: target.id });
@@ -90,6 +102,7 @@ export class ChromiumWindow implements AppWindow {
     const { session } = target;
     const { hidden, x, y, width, height } = this.options;
     if (!hidden) {
+      if (this.options.frame === false && !host.headless) await this.conceal();
       void this.setWindow({ left: x, top: y, width, height });
       if (x === undefined && !host.headless) this.fitIntoScreen(session).catch(ignore);
       if (needsHints(this.options) && !host.headless) await this.applyHints();
@@ -123,7 +136,10 @@ export class ChromiumWindow implements AppWindow {
       leaveFirstAddress();
       noteOrigins(session);
       if (this.zoomFactor !== 1) this.setZoom(this.zoomFactor); // a loaded page starts without
-      void page.whenThere().then(() => this.emit('ready-to-show'));
+      void page
+        .whenThere()
+        .then(() => this.reveal(page))
+        .then(() => this.emit('ready-to-show'));
     });
     const { errorText } = await session.send('Page.navigate', { url });
     if (errorText) this.emit('load-failed', { code: -2, description: errorText, url });
@@ -162,8 +178,7 @@ export class ChromiumWindow implements AppWindow {
 
   setBounds({ x, y, width, height }: Partial<Bounds>): void {
     void this.setWindow({ left: x, top: y, width, height }).then(async () => {
-      if (this.options.edgeWidth && this.sourceId)
-        await reshapeWindow(xWindowOf(await this.sourceId), this.options);
+      if (this.options.edgeWidth && !this.isConcealed) await this.shape();
     });
   }
 
@@ -280,11 +295,33 @@ export class ChromiumWindow implements AppWindow {
       await this.setWindow({ windowState: 'maximized' });
   }
 
+  private async conceal(): Promise<void> {
+    const sourceId = await this.captureSourceId();
+    if (!sourceId) return;
+    this.isConcealed = true;
+    await concealWindow(xWindowOf(sourceId)).catch(ignore);
+  }
+
+  private async reveal(page: Page): Promise<void> {
+    const backdrop = await this.backdrop;
+    if (backdrop) await page.ask('window:backdrop', backdrop).catch(ignore);
+    if (!this.isConcealed) return;
+    this.isConcealed = false;
+    await this.shape();
+  }
+
+  private async shape(): Promise<void> {
+    const sourceId = await this.captureSourceId();
+    if (sourceId) await shapeWindow(xWindowOf(sourceId), this.options).catch(ignore);
+  }
+
   private async applyHints(): Promise<void> {
     const sourceId = await this.captureSourceId();
-    if (sourceId) await applyWindowHints(xWindowOf(sourceId), this.options);
-    const active = await this.activeBefore;
-    if (active) await activateXWindow(active);
+    if (!sourceId) return;
+    await applyWindowHints(xWindowOf(sourceId), this.options);
+    const before = await this.activeBefore;
+    // By now the user may have gone on to a third window.
+    if (before && (await activeXWindow()) === xWindowOf(sourceId)) await activateXWindow(before);
   }
 
   private async setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
@@ -309,6 +346,13 @@ function needsHints(options: WindowOptions): boolean {
     focusable === false ||
     !!(alwaysOnTop || skipTaskbar || visibleOnAllWorkspaces || clickThrough || edgeWidth)
   );
+}
+
+/** What a window that should be transparent shows behind its page: the screen as it is just before. */
+async function backdropOf(options: WindowOptions): Promise<Buffer | null> {
+  const { transparent, edgeWidth, x, y, width, height } = options;
+  if (!transparent || edgeWidth || x === undefined || y === undefined) return null;
+  return pictureOf({ x, y, width, height }).catch(() => null);
 }
 
 /** The number in "window:<number>:0". */

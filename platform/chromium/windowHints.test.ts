@@ -6,7 +6,13 @@ import {
   startVirtualDisplay,
   type VirtualDisplay,
 } from '../../test/virtualDisplay';
-import { activateXWindow, activeXWindow, applyWindowHints } from './windowHints';
+import {
+  activateXWindow,
+  activeXWindow,
+  applyWindowHints,
+  concealWindow,
+  shapeWindow,
+} from './windowHints';
 import { openXDisplay, type XDisplay } from './x11Display';
 
 describe.skipIf(!hasVirtualDisplay)(
@@ -81,16 +87,17 @@ describe.skipIf(!hasVirtualDisplay)(
     test('a border floats above everything and shows what it surrounds', async () => {
       const page = await openWindow(0x0000ff);
       const border = await openWindow(0xff0000);
+      await concealWindow(border);
       await applyWindowHints(border, {
         frame: false,
         alwaysOnTop: true,
         skipTaskbar: true,
         visibleOnAllWorkspaces: true,
-        clickThrough: true,
-        edgeWidth: 6,
       });
       await makeActive(page);
+      await vi.waitFor(async () => expect(await colorAt(3, 150)).toBe('0000ff'), 20_000);
 
+      await shapeWindow(border, { clickThrough: true, edgeWidth: 6 });
       await vi.waitFor(async () => {
         expect(await colorAt(3, 150)).toBe('ff0000');
         expect(await colorAt(200, 150)).toBe('0000ff');

@@ -9,6 +9,12 @@ export type WindowHints = Pick<
 const STATE_ADD = 1;
 const EVERY_WORKSPACE = 0xffffffff;
 
+// Of the extension for windows that aren't rectangles.
+const SET = 0;
+const BOUNDING = 0;
+const INPUT = 2;
+const WHOLE = 0;
+
 /**
  * Asks the window manager for what the browser has no option for. `xWindow` is the number in the
  * window's capture source id. Elsewhere than under X11 nothing happens.
@@ -31,13 +37,43 @@ export async function applyWindowHints(xWindow: number, hints: WindowHints): Pro
       ]);
     if (hints.visibleOnAllWorkspaces)
       await tellWindowManager(display, xWindow, '_NET_WM_DESKTOP', [EVERY_WORKSPACE, 1]);
-    await shapeWindow(display, xWindow, hints);
   });
 }
 
-/** To be called again after a change of size: the shape doesn't grow with the window. */
-export async function reshapeWindow(xWindow: number, hints: WindowHints): Promise<void> {
-  if (hints.edgeWidth) await withDisplay((display) => shapeWindow(display, xWindow, hints));
+/** Leaves nothing of the window to be seen, though it is there and draws its page. */
+export async function concealWindow(xWindow: number): Promise<void> {
+  await withDisplay(async (display) => {
+    const shape = await display.extension('shape');
+    shape.Rectangles!(SET, BOUNDING, xWindow, 0, 0, []);
+  });
+}
+
+/**
+ * Shows the window, or only its edge, and lets the pointer through if asked to. To be called again after a
+ * change of size: the shape doesn't grow with the window.
+ */
+export async function shapeWindow(
+  xWindow: number,
+  { edgeWidth: edge, clickThrough }: WindowHints,
+): Promise<void> {
+  await withDisplay(async (display) => {
+    const shape = await display.extension('shape');
+    if (edge) {
+      const { width, height } = await display.request<{ width: number; height: number }>(
+        'GetGeometry',
+        xWindow,
+      );
+      shape.Rectangles!(SET, BOUNDING, xWindow, 0, 0, [
+        [0, 0, width, edge],
+        [0, height - edge, width, edge],
+        [0, 0, edge, height],
+        [width - edge, 0, edge, height],
+      ]);
+    } else {
+      shape.Mask!(SET, BOUNDING, xWindow, 0, 0, WHOLE);
+    }
+    if (clickThrough) shape.Rectangles!(SET, INPUT, xWindow, 0, 0, []);
+  });
 }
 
 /** The window that has the keyboard, so that it can be given back after showing another. */
@@ -65,32 +101,6 @@ async function removeFrame(display: XDisplay, xWindow: number): Promise<void> {
   const hints = await display.atom('_MOTIF_WM_HINTS');
   // flags "decorations given", functions, decorations none, input mode, status
   await display.request('ChangeProperty', 0, xWindow, hints, hints, 32, [2, 0, 0, 0, 0]);
-}
-
-/** Cuts the inside out of the window, or lets the pointer through all of it. */
-async function shapeWindow(
-  display: XDisplay,
-  xWindow: number,
-  { edgeWidth: edge, clickThrough }: WindowHints,
-): Promise<void> {
-  if (!edge && !clickThrough) return;
-  const shape = await display.extension('shape');
-  const SET = 0;
-  const BOUNDING = 0;
-  const INPUT = 2;
-  if (edge) {
-    const { width, height } = await display.request<{ width: number; height: number }>(
-      'GetGeometry',
-      xWindow,
-    );
-    shape.Rectangles!(SET, BOUNDING, xWindow, 0, 0, [
-      [0, 0, width, edge],
-      [0, height - edge, width, edge],
-      [0, 0, edge, height],
-      [width - edge, 0, edge, height],
-    ]);
-  }
-  if (clickThrough) shape.Rectangles!(SET, INPUT, xWindow, 0, 0, []);
 }
 
 async function tellWindowManager(

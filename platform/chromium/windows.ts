@@ -131,7 +131,7 @@ function hear(name: string, hearer: (window: ChromiumWindow, value: never) => vo
 }
 
 async function openTarget(browser: Browser, options: WindowOptions): Promise<Target> {
-  const { hidden, width, height, x, y } = options;
+  const { hidden, frame, x, y } = options;
   if (hidden) return openHiddenPage(browser, 'about:blank');
   if (startTarget) {
     const target = startTarget;
@@ -142,6 +142,8 @@ async function openTarget(browser: Browser, options: WindowOptions): Promise<Tar
   if (!opener) throw new Error('a further window needs one that is open');
   const page = await opener.page;
   const place = x === undefined || y === undefined ? '' : `,left=${x},top=${y}`;
+  // A window without a frame is seen for a moment before it can be concealed.
+  const { width, height } = frame === false ? { width: 1, height: 1 } : options;
   const target = nextPage();
   await page.ask('window:open', `popup,noopener,width=${width},height=${height}${place}`, {
     userGesture: true,

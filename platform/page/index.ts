@@ -1,4 +1,5 @@
 import { START_PAGE_MESSAGE } from '../pageNames';
+import { showBackdropForMain } from './backdrop';
 import { withholdBrowserHabits } from './browserHabits';
 import { withholdBrowserKeys } from './browserKeys';
 import { lendCameras } from './camera';
@@ -9,6 +10,7 @@ import { showMenuBar } from './menuBar';
 import { showMessageBox } from './messageBox';
 import { openWindowsForMain } from './popup';
 import { serveMain } from './services';
+import { dragWindowByPage } from './windowDrag';
 import { reportWindowState } from './windowState';
 
 /**
@@ -24,6 +26,8 @@ export function startPageLayer(): boolean {
   keepLinksOutside();
   reportWindowState();
   showMenuBar();
+  showBackdropForMain();
+  dragWindowByPage();
   withholdBrowserKeys();
   withholdBrowserHabits();
   serveMain();

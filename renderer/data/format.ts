@@ -35,3 +35,8 @@ export function formatDateTime(iso: string): string {
   const time = Date.parse(iso);
   return Number.isNaN(time) ? '—' : DATE_TIME.format(time);
 }
+
+/** A button's text without the sign that it begins with ("■ Stop"), where a drawn icon stands for it. */
+export function withoutSign(text: string): string {
+  return text.replace(/^[^\p{L}\p{N}]+/u, '');
+}

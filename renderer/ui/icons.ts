@@ -60,6 +60,7 @@ export const ICONS = {
   upload: 'M12 16V4.5M7.5 9 12 4.5 16.5 9M4.5 15.5v4h15v-4',
   alert: 'M12 4 21 19.5H3zM12 10v4.5M12 17h.01',
   minus: 'M5 12h14',
+  swap: 'M4.5 8.5h14M15 5l3.5 3.5L15 12M19.5 15.5h-14M9 12l-3.5 3.5L9 19',
   tag: 'M4 4.5h7.5l8.5 8.5-7 7L4.5 11.5zM8.2 8.2h.01',
 } as const;
 

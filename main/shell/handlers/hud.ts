@@ -1,7 +1,45 @@
 import { emitEvent, registerHandler } from '../../core/ipc';
+import { recordRegion } from '../../recording/quickRecord';
+import {
+  closeRegionOverlay,
+  hideHudWindow,
+  hideRecordingBorder,
+  openRegionOverlay,
+  showHudWindow,
+  showRecordingBorder,
+} from '../../recording/sideWindows';
 
-/** One window's word for another: the main window's recording context acts, the HUD shows. */
 export function registerHudHandlers(): void {
+  registerHandler('hud:show', async () => {
+    await showHudWindow();
+    return { ok: true };
+  });
+  registerHandler('hud:hide', () => {
+    hideHudWindow();
+    return { ok: true };
+  });
+  registerHandler('recordingBorder:show', async (bounds) => {
+    await showRecordingBorder(bounds);
+    return { ok: true };
+  });
+  registerHandler('recordingBorder:hide', () => {
+    hideRecordingBorder();
+    return { ok: true };
+  });
+  registerHandler('quickRecord:openOverlay', async () => {
+    await openRegionOverlay();
+    return {};
+  });
+  registerHandler('quickRecord:cancel', () => {
+    closeRegionOverlay();
+    return {};
+  });
+  registerHandler('quickRecord:regionSelected', (region) => {
+    recordRegion(region);
+    return {};
+  });
+
+  // One window's word for another: the main window's recording context acts, the HUD shows.
   registerHandler('hud:publishState', (state) => {
     emitEvent('recording:hudState', state);
     return { ok: true };

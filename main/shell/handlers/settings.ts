@@ -14,6 +14,7 @@ import {
 } from '../../ai/transcriptCorrections';
 import { registerHandler } from '../../core/ipc';
 import { getSettings, setSettingsFromWindow, settingsForWindow } from '../../core/settings';
+import { applyGlobalRecordShortcut } from '../../recording/quickRecord';
 import {
   addAlias,
   addEntry,
@@ -72,6 +73,7 @@ export function registerSettingsHandlers(): void {
 
 /** What is already under way takes up the new settings at once. */
 async function applySettings(settings: Settings): Promise<void> {
+  await applyGlobalRecordShortcut(settings.globalRecordShortcut);
   setMainLanguage(resolveUiLanguage(settings));
   installAppMenu();
   await pushLlmConfigToWorker().catch((error) =>
