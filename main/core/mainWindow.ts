@@ -3,5 +3,9 @@ import { windowRole } from '../../shared/windowRole';
 
 /** The window in which the user works; the hidden capture window and its like never count. */
 export function findMainWindow(): AppWindow | null {
-  return platform.windows.all().find(({ query }) => windowRole(query) === 'main') ?? null;
+  return platform.windows.all().find(isMainWindow) ?? null;
+}
+
+export function isMainWindow({ query }: AppWindow): boolean {
+  return windowRole(query) === 'main';
 }

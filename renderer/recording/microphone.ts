@@ -1,9 +1,10 @@
 /** An open microphone, whose samples arrive in small blocks. */
 export interface Microphone {
   readonly rate: number;
-  suspend(): void | Promise<void>;
+  /** Settles when everything has come that was said until now; what is said later is left out. */
+  suspend(): Promise<void>;
   resume(): void | Promise<void>;
-  /** Ends the blocks and gives the microphone back. */
+  /** Ends the blocks and gives the microphone back: `suspend` first, or sound that waits is lost. */
   release(): void;
 }
 
@@ -47,18 +48,31 @@ export async function openMicrophone(
 
 /** Blocks of 10 ms that wait while the page is busy: a minute's worth. */
 const MOST_WAITING = 6000;
+/** A microphone that delivers nothing for so long has nothing more to come. */
+const SILENT_MS = 500;
 
 /** Takes every sample that the microphone delivers, however busy the computer is. */
 async function readTrack(stream: MediaStream, onBlock: OnBlock): Promise<Microphone> {
   const track = stream.getAudioTracks()[0]!;
   const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: MOST_WAITING });
   const reader = readable.getReader();
-  let isSuspended = false;
+  /** What was said outside of this time is left out, however late it is read. */
+  let [fromMs, untilMs] = [0, Number.POSITIVE_INFINITY];
+  /** From a block's time to its arrival, when the page isn't busy. */
+  let delayMs = Number.POSITIVE_INFINITY;
+  let afterBlock = (_isLater: boolean) => {};
   const take = (data: AudioData) => {
-    const samples = new Float32Array(data.numberOfFrames);
-    data.copyTo(samples, { planeIndex: 0, format: 'f32-planar' });
+    const timeMs = data.timestamp / 1000;
+    delayMs = Math.min(delayMs, performance.now() - timeMs);
+    const saidMs = timeMs + delayMs;
+    const isLater = saidMs > untilMs;
+    if (!isLater && saidMs >= fromMs) {
+      const samples = new Float32Array(data.numberOfFrames);
+      data.copyTo(samples, { planeIndex: 0, format: 'f32-planar' });
+      onBlock(samples);
+    }
     data.close();
-    if (!isSuspended) onBlock(samples);
+    afterBlock(isLater);
   };
   const first = await reader.read();
   if (!first.value) throw new Error('the microphone delivers nothing');
@@ -71,13 +85,21 @@ async function readTrack(stream: MediaStream, onBlock: OnBlock): Promise<Microph
   return {
     rate,
     suspend() {
-      isSuspended = true;
+      untilMs = performance.now();
+      return new Promise((resolve) => {
+        let timer = setTimeout(resolve, SILENT_MS);
+        afterBlock = (isLater) => {
+          clearTimeout(timer);
+          if (isLater) resolve();
+          else timer = setTimeout(resolve, SILENT_MS);
+        };
+      });
     },
     resume() {
-      isSuspended = false;
+      [fromMs, untilMs] = [performance.now(), Number.POSITIVE_INFINITY];
+      afterBlock = () => {};
     },
     release() {
-      isSuspended = true;
       reader.cancel().catch(() => {});
     },
   };
@@ -115,7 +137,10 @@ async function readGraph(stream: MediaStream, onBlock: OnBlock): Promise<Microph
   source.connect(worklet).connect(silence).connect(context.destination);
   return {
     rate: context.sampleRate,
-    suspend: () => context.suspend(),
+    async suspend() {
+      await context.suspend();
+      await new Promise((resolve) => setTimeout(resolve)); // the last blocks are on their way
+    },
     resume: () => context.resume(),
     release() {
       worklet.port.close();

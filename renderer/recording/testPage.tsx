@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import '../data/i18n';
-import { RecordingProvider, useRecording, useRecordingNotices } from './context';
+import { useRecording, useRecordingNotices } from './context';
+import { RecordingProvider } from './RecordingProvider';
 
 /** For tests: run in a window of the program, this puts its recording context within their reach. */
 function Reach() {

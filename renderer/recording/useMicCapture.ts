@@ -41,6 +41,7 @@ export interface MicCapture extends MicState {
   stop(): Promise<void>;
   pause(): Promise<void>;
   resume(): Promise<void>;
+  /** A microphone that is being recorded is changed at once; the clock runs on. */
   setSelectedDeviceId(deviceId: string | null): void;
   /** The sinking level for meters. It changes 20 times a second, too often to draw a page for. */
   peak(): number;
@@ -54,6 +55,8 @@ const PEAK_DECAY = 0.7;
 interface Live {
   microphone: Microphone;
   buffer: ChunkBuffer;
+  /** How much sound there is, which must keep pace with the clock. */
+  heardSec: number;
   nextIndex: number;
   startedMs: number;
   pausedTotalMs: number;
@@ -125,10 +128,12 @@ export function useMicCapture({
 
   const stop = useCallback(async () => {
     attempt.current += 1;
-    opened.current?.release();
-    opened.current = null;
+    // In a busy window the last words are still waiting to be read.
+    if (live.current?.pausedSinceMs === null) await live.current.microphone.suspend();
     const ended = live.current;
     live.current = null;
+    opened.current?.release();
+    opened.current = null;
     if (ended) {
       window.clearInterval(ended.ticker);
       flushChunk(ended);
@@ -138,38 +143,74 @@ export function useMicCapture({
     update({ recording: false, paused: false });
   }, [flushChunk, update]);
 
+  /** Its sound counts only while it is the recorded one. Null when it opened too late. */
+  const openDevice = useCallback(
+    async (deviceId: string | null): Promise<Microphone | null> => {
+      attempt.current += 1;
+      const thisAttempt = attempt.current;
+      let microphone: Microphone | null = null;
+      const isRecorded = () => live.current !== null && live.current.microphone === microphone;
+      const onBlock = (samples: Float32Array) => {
+        if (!live.current || !isRecorded()) return;
+        peak.current = Math.max(peak.current, loudest(samples));
+        if (take(live.current, samples)) flushChunk(live.current);
+      };
+      const onLost = () => {
+        if (!live.current || !isRecorded()) return;
+        flushChunk(live.current);
+        update({ error: failure('mic-lost').message });
+      };
+      microphone = await openMicrophone(deviceId, onBlock, onLost);
+      if (attempt.current === thisAttempt) return microphone;
+      microphone.release();
+      return null;
+    },
+    [flushChunk, update],
+  );
+
   const open = useCallback<MicCapture['open']>(
     async (deviceId) => {
       update({ error: null, chunkCount: 0, elapsedSec: 0 });
       setChunkError(null);
       if (deviceId) update({ selectedDeviceId: deviceId });
-      attempt.current += 1;
-      const thisAttempt = attempt.current;
-      const onBlock = (samples: Float32Array) => {
-        if (!live.current) return;
-        peak.current = Math.max(peak.current, loudest(samples));
-        if (live.current.buffer.add(samples)) flushChunk(live.current);
-      };
-      const onLost = () => {
-        if (live.current) flushChunk(live.current);
-        update({ error: failure('mic-lost').message });
-      };
       try {
-        const microphone = await openMicrophone(deviceId ?? selected.current, onBlock, onLost);
-        if (attempt.current !== thisAttempt) {
-          microphone.release();
-          return false;
-        }
-        opened.current = microphone;
+        opened.current = await openDevice(deviceId ?? selected.current);
       } catch (error) {
         update({ error: microphoneFailure(error) });
         return false;
       }
+      if (!opened.current) return false;
       // Names are only told once a microphone has been opened.
       void refreshDevices();
       return true;
     },
-    [flushChunk, refreshDevices, update],
+    [openDevice, refreshDevices, update],
+  );
+
+  /** The old microphone is recorded until the new one is open. */
+  const changeDevice = useCallback(
+    async (deviceId: string | null) => {
+      try {
+        const microphone = await openDevice(deviceId);
+        const current = live.current;
+        if (!microphone || !current) return microphone?.release();
+        const isPaused = current.pausedSinceMs !== null;
+        await (isPaused ? microphone : current.microphone).suspend();
+        flushChunk(current);
+        current.microphone.release();
+        opened.current = microphone;
+        Object.assign(current, { microphone, buffer: chunkBuffer(microphone.rate) });
+        // What a lost microphone didn't hear is silence, so that all that follows stays in its place.
+        const silence = new Float32Array(microphone.rate / 10);
+        while (elapsedSec(current) - current.heardSec > 0.1) {
+          if (take(current, silence)) flushChunk(current);
+        }
+        update({ error: null });
+      } catch (error) {
+        update({ error: microphoneFailure(error) });
+      }
+    },
+    [flushChunk, openDevice, update],
   );
 
   const start = useCallback<MicCapture['start']>(
@@ -179,6 +220,7 @@ export function useMicCapture({
       live.current = {
         microphone,
         buffer: chunkBuffer(microphone.rate),
+        heardSec: 0,
         nextIndex: initialIndex,
         startedMs: performance.now(),
         pausedTotalMs: 0,
@@ -230,8 +272,11 @@ export function useMicCapture({
     pause,
     resume,
     setSelectedDeviceId: useCallback(
-      (deviceId) => update({ selectedDeviceId: deviceId }),
-      [update],
+      (deviceId) => {
+        update({ selectedDeviceId: deviceId });
+        if (live.current) void changeDevice(deviceId);
+      },
+      [changeDevice, update],
     ),
     peak: useCallback(() => peak.current, []),
   };
@@ -257,10 +302,18 @@ function startTicker(
     peak.current *= PEAK_DECAY;
     ticks += 1;
     if (ticks % TICKS_PER_CLOCK !== 0 || !live.current) return;
-    const { startedMs, pausedTotalMs, pausedSinceMs } = live.current;
-    const until = pausedSinceMs ?? performance.now();
-    onClock((until - startedMs - pausedTotalMs) / 1000);
+    onClock(elapsedSec(live.current));
   }, TICK_MS);
+}
+
+function elapsedSec({ startedMs, pausedTotalMs, pausedSinceMs }: Live): number {
+  return ((pausedSinceMs ?? performance.now()) - startedMs - pausedTotalMs) / 1000;
+}
+
+/** True once there is enough for a chunk. */
+function take(live: Live, samples: Float32Array): boolean {
+  live.heardSec += samples.length / live.microphone.rate;
+  return live.buffer.add(samples);
 }
 
 function loudest(samples: Float32Array): number {

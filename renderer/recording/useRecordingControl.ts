@@ -70,6 +70,8 @@ export interface Recording
 export interface RecordingNotices extends CaptureNotices {
   selfView: { cameraDeviceId: string | null; hidden: boolean };
   hideSelfView(): void;
+  /** False when only the screen, a camera or the computer's sound is recorded. */
+  usesMic: boolean;
   /** The microphone's level, which sinks by itself. */
   peak(): number;
 }
@@ -166,9 +168,18 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     const { micDeviceId, captureBounds, meeting = false, ...asked } = options;
     const withMic = asked.withMic !== false;
     return begin({ wanted: withMic, deviceId: micDeviceId }, async () => {
+      const giveCameraBack = asked.withCamera
+        ? await borrowCamera(asked.cameraDeviceId).catch(() => {
+            throw new Error(t('recording.cameraUnavailable'));
+          })
+        : () => {};
       // Read now, so that a quick recording lands in the space that the window shows.
       const space = readActiveSpace();
-      const reply = await invoke('recording:startSession', { ...wanted(asked), withMic, space });
+      const reply = await invoke('recording:startSession', {
+        ...wanted(asked),
+        withMic,
+        space,
+      }).finally(giveCameraBack);
       setCameraDeviceId((asked.withCamera && asked.cameraDeviceId) || null);
       if (asked.withScreenshots && captureBounds) {
         invoke('recordingBorder:show', captureBounds).catch(ignore);
@@ -311,6 +322,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
       ...notices,
       selfView: { cameraDeviceId, hidden: selfViewHidden },
       hideSelfView: () => setSelfViewHidden(true),
+      usesMic,
       peak: mic.peak,
     },
   };
@@ -319,6 +331,19 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
 /** False, 0 and an empty text stand for "not wanted", which a request says by leaving the key out. */
 function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space'> {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value)) as StartRequest;
+}
+
+/**
+ * Opens the camera before anything is recorded: one that is unplugged, or in use elsewhere, would leave a
+ * recording without a picture. Answers the way to let go.
+ */
+async function borrowCamera(deviceId: string | undefined): Promise<() => void> {
+  const stream = await navigator.mediaDevices.getUserMedia({
+    video: deviceId ? { deviceId: { exact: deviceId } } : true,
+  });
+  return () => {
+    for (const track of stream.getTracks()) track.stop();
+  };
 }
 
 /** An imported sound goes on with the microphone, too. */

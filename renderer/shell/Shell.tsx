@@ -7,7 +7,7 @@ import { useFolders, useSelectedFolder, useSpaceFolders } from '../data/useFolde
 import { useTheme, type useThemedDocument } from '../data/useTheme';
 import { AiStatusProvider } from '../parts/AiStatus';
 import { brandFor } from '../parts/Brand';
-import { RecordingProvider } from '../recording/context';
+import { RecordingProvider } from '../recording/RecordingProvider';
 import { Sidebar } from '../sidebar/Sidebar';
 import {
   COLLAPSED_SIDEBAR_WIDTH,

@@ -154,7 +154,7 @@ export async function onCaptureSourceLost(
   const { source } = current;
   const name = sourceName ?? source.name;
   if (name === current.replacedName && name !== source.name) return;
-  if (source.kind === 'camera' || current.suppressed) {
+  if (current.suppressed) {
     captureLog(sessionId, `loss of "${name}" left alone`);
     return;
   }

@@ -1,5 +1,6 @@
 import { platform } from '../../../platform';
 import type { CaptureSource } from '../../../shared/contracts/recording';
+import { isMainWindow } from '../../core/mainWindow';
 import type { ActiveRecording } from '../activeRecording';
 
 /** Where a recording's pictures come from, as the capture window is told. */
@@ -11,10 +12,15 @@ export interface ResolvedSource {
   pinned: boolean;
 }
 
-/** Every screen and window that can be recorded. */
+/** Every screen and window that can be recorded, but for Orbelo's own small ones. */
 export async function listCaptureSources(): Promise<CaptureSource[]> {
-  const sources = await platform.screens.sources(['screen', 'window']);
-  return sources.map(({ id, name, thumbnail }) => ({
+  const sideWindows = platform.windows.all().filter((window) => !isMainWindow(window));
+  const [sources, ...own] = await Promise.all([
+    platform.screens.sources(['screen', 'window']),
+    ...sideWindows.map((window) => window.captureSourceId()),
+  ]);
+  const others = sources.filter(({ id }) => !own.includes(id));
+  return others.map(({ id, name, thumbnail }) => ({
     id,
     name,
     kind: id.startsWith('screen:') ? 'screen' : 'window',

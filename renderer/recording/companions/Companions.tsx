@@ -1,0 +1,64 @@
+import { invoke } from '../../data/bridge';
+import { useRecording, useRecordingNotices } from '../context';
+import { SourcePickerModal } from '../pickers/SourcePickerModal';
+import { CaptureFallbackOverlay } from './CaptureFallbackOverlay';
+import styles from './Companions.module.css';
+import { SelfViewOverlay } from './SelfViewOverlay';
+import { SilenceWarningOverlay } from './SilenceWarningOverlay';
+import { useQuickRecord } from './useQuickRecord';
+import { useRecordingHud } from './useRecordingHud';
+import { useSilenceWatchdog } from './useSilenceWatchdog';
+
+/** What goes with a recording over every page: its small window, and whatever it has to say. */
+export function Companions() {
+  const recording = useRecording();
+  const notices = useRecordingNotices();
+  const { peak, usesMic, selfView, sourcePrompt } = notices;
+  const { sessionInfo, paused, stop } = recording;
+  useRecordingHud({ ...recording, peak, sessionId: sessionInfo?.id ?? null });
+  useQuickRecord(recording);
+  const watchdog = useSilenceWatchdog({
+    watching: recording.recording && usesMic && !paused,
+    peak,
+  });
+
+  const pick = (sourceId: string | null) => {
+    notices.closeSourcePicker();
+    invoke('recording:switchSource', { sourceId }).catch(() => {});
+  };
+  return (
+    <>
+      <div className={styles.toasts}>
+        {watchdog.silenceWarning && recording.devices.length > 0 && (
+          <SilenceWarningOverlay recording={recording} watchdog={watchdog} />
+        )}
+        {sourcePrompt && (
+          <CaptureFallbackOverlay
+            prompt={sourcePrompt}
+            session={sessionInfo}
+            notices={notices}
+            stop={stop}
+          />
+        )}
+      </div>
+      {recording.recording && sessionInfo?.camera && !selfView.hidden && (
+        <div className={styles.corner}>
+          <SelfViewOverlay
+            cameraDeviceId={selfView.cameraDeviceId}
+            paused={paused}
+            onHide={notices.hideSelfView}
+          />
+        </div>
+      )}
+      {notices.sourcePickerOpen && (
+        <SourcePickerModal
+          sources={notices.sources}
+          selectedId={null}
+          onPick={pick}
+          onRefresh={notices.refreshSources}
+          onClose={notices.closeSourcePicker}
+        />
+      )}
+    </>
+  );
+}
