@@ -52,6 +52,12 @@ export const FAILURE_CODES = [
   'mic-missing',
   'mic-failed',
   'mic-lost',
+
+  // The camera, and imported files.
+  'camera-failed',
+  'media-unreadable',
+  'media-silent',
+  'converter-missing',
 ] as const;
 export type FailureCode = (typeof FAILURE_CODES)[number];
 

@@ -2,6 +2,7 @@ import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { platform } from '../../platform';
 import type { ChannelReply, ChannelRequest } from '../../shared/contracts';
+import { failure } from '../../shared/failures';
 import { SCHEMA_VERSION, type Session } from '../../shared/session';
 import { serializeSessionFile } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
@@ -54,7 +55,7 @@ export async function importMediaSession(
   try {
     const tracks = await tracksOf(filePath);
     const durationSec = tracks.hasSound ? await importSound(filePath, unfinished) : 0;
-    if (durationSec < SHORTEST_SEC) throw new Error(NO_SOUND);
+    if (durationSec < SHORTEST_SEC) throw failure('media-silent', NO_SOUND);
     const { videoSec } = tracks;
     const hasVideo =
       videoSec !== null && (await storeImportedVideo(unfinished, filePath, videoSec));

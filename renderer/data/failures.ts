@@ -35,6 +35,10 @@ const SENTENCES: Record<FailureCode, string> = {
   'mic-missing': 'failure.micMissing',
   'mic-failed': 'failure.micFailed',
   'mic-lost': 'failure.micLost',
+  'camera-failed': 'failure.cameraFailed',
+  'media-unreadable': 'failure.mediaUnreadable',
+  'media-silent': 'failure.mediaSilent',
+  'converter-missing': 'failure.converterMissing',
 };
 
 /** The key of the sentence that says it, unless the failure is an unforeseen one, and the program's own words. */

@@ -170,7 +170,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     return begin({ wanted: withMic, deviceId: micDeviceId }, async () => {
       const giveCameraBack = asked.withCamera
         ? await borrowCamera(asked.cameraDeviceId).catch(() => {
-            throw new Error(t('recording.cameraUnavailable'));
+            throw failure('camera-failed');
           })
         : () => {};
       // Read now, so that a quick recording lands in the space that the window shows.

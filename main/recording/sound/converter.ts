@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { failure } from '../../../shared/failures';
 import { helperInstalled, runHelper } from '../../core/helperPrograms';
 import { isPlainWav, toCanonicalWav } from './wav';
 
@@ -9,14 +10,16 @@ export async function convertToWav(source: string, dest: string): Promise<void> 
   if (await isPlainWav(source)) return toCanonicalWav(source, dest);
   if (!helperInstalled('afconvert')) {
     const install = process.platform === 'linux' ? ': install ffmpeg' : '';
-    throw new Error(`no audio converter on this computer${install}`);
+    throw failure('converter-missing', `no audio converter on this computer${install}`);
   }
   const converted = `${dest}.tmp`;
   try {
     const args = [source, converted, '-d', 'LEI16@16000', '-f', 'WAVE', '-c', '1'];
     const { code, signal, stderr } = await runHelper('afconvert', args, { timeoutMs: LONGEST_MS });
     if (code !== 0) {
-      throw new Error(`afconvert failed: ${stderr.trim() || `exit code ${code ?? signal}`}`);
+      const said = stderr.trim() || `exit code ${code ?? signal}`;
+      const reason = /No space left/i.test(said) ? 'ENOSPC' : 'media-unreadable';
+      throw failure(reason, `afconvert failed: ${said}`);
     }
     // Converters put chunks of their own before the samples.
     await toCanonicalWav(converted, dest);

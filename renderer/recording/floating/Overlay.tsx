@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
-import { errorText } from '../../data/errors';
+import { explain } from '../../data/failures';
 import { customThemeCss, readStoredTheme, themeAttributes } from '../../data/theme';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
@@ -134,7 +134,10 @@ function useScreenOfWindow(): { sourceId: string | null; error: string | null } 
           error: screen ? null : t('overlay.noScreenSources'),
         });
       },
-      (failure) => setFound({ sourceId: null, error: errorText(failure) }),
+      (failure) => {
+        const { sentence, details } = explain(failure);
+        setFound({ sourceId: null, error: sentence ? t(sentence) : details });
+      },
     );
   }, []);
   return found;
