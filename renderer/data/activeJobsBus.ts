@@ -6,6 +6,8 @@ export interface ActiveJobMeta {
   sessionTitle: string | null;
   /** Such as "jobs.label.transcription". */
   labelKey: string;
+  /** The reading that is written; without one the session's own. */
+  extractionId?: string;
 }
 
 export interface ActiveJob extends ActiveJobMeta {
@@ -39,6 +41,19 @@ export const activeJobsBus = {
     return jobs.subscribe(listener);
   },
 };
+
+/** Whether such a job runs, whoever asked for it. */
+export function isJobRunning(
+  running: readonly ActiveJobMeta[],
+  { sessionId, labelKey, extractionId = 'primary' }: Omit<ActiveJobMeta, 'sessionTitle'>,
+): boolean {
+  return running.some(
+    (job) =>
+      job.sessionId === sessionId &&
+      job.labelKey === labelKey &&
+      (job.extractionId ?? 'primary') === extractionId,
+  );
+}
 
 /** Lists the job for as long as the operation runs. */
 export async function withActiveJob<T>(

@@ -7,15 +7,15 @@ import { nothing } from './sessionsBus';
 
 export type LensName = Pick<LensWire, 'id' | 'name'>;
 
-const NONE: LensName[] = [];
+const NONE: LensWire[] = [];
 
 const lenses = createLoadedStore(
-  async (): Promise<LensName[]> => (await invoke('lenses:list', {})).lenses,
+  async (): Promise<LensWire[]> => (await invoke('lenses:list', {})).lenses,
   nothing,
 );
 
 /** The lenses, empty until they are known and when they can't be read. */
-export function useLenses(): LensName[] {
+export function useLenses(): LensWire[] {
   return useStore(lenses) ?? NONE;
 }
 

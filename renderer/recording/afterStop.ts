@@ -161,6 +161,7 @@ const PHASE_KEYS: Record<string, string> = {
   summary: 'pipeline.phase.summarize',
   tasks: 'pipeline.phase.tasks',
   decisions: 'pipeline.phase.decisions',
+  mentions: 'pipeline.phase.mentions',
   title: 'session.pipeline.step.title',
 };
 
@@ -169,21 +170,31 @@ export function phaseLabel(id: string): string {
   return i18n.t(PHASE_KEYS[id] ?? `session.artifactTypes.${id}.name`, { defaultValue: id });
 }
 
-function jobLabelKey(artifactTypeId: string): string {
-  return MEETING_ARTIFACTS.includes(artifactTypeId)
+export function jobLabelKey(artifactTypeId: string): string {
+  return [...MEETING_ARTIFACTS, 'mentions'].includes(artifactTypeId)
     ? `jobs.label.${artifactTypeId}`
     : 'jobs.label.artifact';
 }
 
-/** Names neither reading nor language: the session's own reading is written, in the language that suits it. */
-function generateArtifact(sessionId: string, artifactTypeId: string): Promise<unknown> {
+/**
+ * Has the language model write one part of a reading. Without a name the session's own reading is
+ * meant, without a language the one that suits it.
+ */
+export function generateArtifact(
+  sessionId: string,
+  artifactTypeId: string,
+  reading: { extractionId?: string; outputLanguage?: string } = {},
+): Promise<unknown> {
   switch (artifactTypeId) {
     case 'summary':
     case 'tasks':
     case 'decisions':
-      return invoke(`${artifactTypeId}:generate`, { sessionId });
+      return invoke(`${artifactTypeId}:generate`, { sessionId, ...reading });
+    case 'mentions':
+      // They belong to the session, whatever it is read for.
+      return invoke('mentions:generate', { sessionId });
     default:
-      return invoke('artifact:generate', { sessionId, artifactTypeId });
+      return invoke('artifact:generate', { sessionId, artifactTypeId, ...reading });
   }
 }
 

@@ -1,12 +1,14 @@
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
 import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '../data/folders';
 import { sessionsBus } from '../data/sessionsBus';
+import { useFolders } from '../data/useFolders';
 import { FolderBullet } from '../sidebar/FolderRow';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
+import { plainLabel } from '../ui/plainLabel';
+import styles from './dialogs.module.css';
 
 /** Files a session in one of the folders of its space, or takes it out. */
 export function MoveToFolderDialog({
@@ -21,7 +23,8 @@ export function MoveToFolderDialog({
   space: Space;
 }) {
   const { t } = useTranslation();
-  const folders = useManualFolders(open, space);
+  const all = useFolders().folders;
+  const folders = all && manualFolders(all).filter((folder) => folder.space === space);
   const current = folders?.find((folder) => folder.sessionIds.includes(sessionId));
 
   const choose = (request: Promise<unknown> | undefined) => {
@@ -41,11 +44,11 @@ export function MoveToFolderDialog({
           <DialogTitle>{t('session.folder.changeFolder')}</DialogTitle>
         </DialogHeader>
         {folders?.length === 0 && (
-          <p className="folder-choices-none">
+          <p className={styles.none}>
             <span className="sentence">{t('session.folder.noManualFolders')}</span>
           </p>
         )}
-        <ul className="folder-choices">
+        <ul className={styles.folders}>
           {withPaths(folders ?? []).map(({ folder, path }) => (
             <li key={folder.id}>
               <button
@@ -76,33 +79,13 @@ export function MoveToFolderDialog({
                 choose(invoke('folders:removeSession', { folderId: current.id, sessionId }))
               }
             >
-              {t('session.folder.removeFromFolder')}
+              {plainLabel(t('session.folder.removeFromFolder'))}
             </Button>
           </DialogFooter>
         )}
       </DialogContent>
     </Dialog>
   );
-}
-
-/** Read anew each time the dialog opens; null until the first answer. */
-function useManualFolders(open: boolean, space: Space): ManualFolder[] | null {
-  const [folders, setFolders] = useState<ManualFolder[] | null>(null);
-  useEffect(() => {
-    if (!open) return;
-    let isWanted = true;
-    invoke('folders:list', {}).then(
-      (reply) => {
-        if (!isWanted) return;
-        setFolders(manualFolders(reply.folders).filter((folder) => folder.space === space));
-      },
-      () => setFolders((last) => last ?? []),
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [open, space]);
-  return folders;
 }
 
 /** Each with the names of the folders that lead to it, in the order of these paths. */

@@ -1,76 +1,46 @@
-import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { messageOf } from '../../shared/messageOf';
-import { invoke } from '../data/bridge';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
 import { Textarea } from '../ui/fields';
+import styles from './dialogs.module.css';
+import type { SessionPageState } from './page';
 
-const SAVE_DELAY_MS = 600;
 const MOST_CHARACTERS = 262_144;
 
-type Saving = 'saving' | 'saved' | { error: string };
-
-/** The note on a session. It saves itself, at the latest when the dialog goes away. */
+/** The note on a session. It saves itself, at the latest when the dialog closes. */
 export function NotesDialog({
-  sessionId,
-  text,
-  onChange,
-  onClose,
+  art: { notesText, notesSaving, editNotes, saveEdits, setNotesOpen },
 }: {
-  sessionId: string;
-  text: string;
-  onChange: (text: string) => void;
-  onClose: () => void;
+  art: SessionPageState;
 }) {
   const { t } = useTranslation();
-  const [saving, setSaving] = useState<Saving | null>(null);
-  const edited = useRef<string | null>(null);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-
-  const save = (wanted: string) => {
-    // Only the newest text has anything to say.
-    const tell = (outcome: Saving) => edited.current === wanted && setSaving(outcome);
-    invoke('notes:set', { sessionId, text: wanted }).then(
-      () => tell('saved'),
-      (failure) => tell({ error: messageOf(failure) }),
-    );
+  const close = () => {
+    void saveEdits();
+    setNotesOpen(false);
   };
-  useEffect(
-    () => () => {
-      clearTimeout(timer.current);
-      if (edited.current === null) return;
-      invoke('notes:set', { sessionId, text: edited.current }).catch(() => {});
-    },
-    [sessionId],
-  );
-
   return (
-    <Dialog open onOpenChange={(open) => !open && onClose()}>
+    <Dialog open onOpenChange={(open) => !open && close()}>
       <DialogContent showCloseButton={false} aria-describedby={undefined}>
-        <DialogHeader className="notes-head">
+        <DialogHeader className={styles.head}>
           <DialogTitle>{t('session.note.dialogTitle')}</DialogTitle>
-          <span role="status">{typeof saving === 'string' && t(`session.note.${saving}`)}</span>
+          <span role="status">
+            {(notesSaving === 'saving' || notesSaving === 'saved') &&
+              t(`session.note.${notesSaving}`)}
+          </span>
         </DialogHeader>
         <Textarea
-          className="note"
+          className={`note ${styles.note}`}
           rows={10}
           maxLength={MOST_CHARACTERS}
           aria-label={t('session.note.dialogAriaLabel')}
           placeholder={t('session.note.placeholder')}
-          value={text}
-          onChange={({ target: { value } }) => {
-            onChange(value);
-            edited.current = value;
-            setSaving('saving');
-            clearTimeout(timer.current);
-            timer.current = setTimeout(() => save(value), SAVE_DELAY_MS);
-          }}
+          value={notesText}
+          onChange={({ target }) => editNotes(target.value)}
         />
-        {typeof saving === 'object' && saving && <FailureLine of={saving.error} />}
+        {typeof notesSaving === 'object' && <FailureLine of={notesSaving.error} />}
         <DialogFooter>
-          <Button onClick={onClose}>{t('common.done')}</Button>
+          <Button onClick={close}>{t('common.done')}</Button>
         </DialogFooter>
       </DialogContent>
     </Dialog>

@@ -2,7 +2,7 @@ import { invoke } from '../data/bridge';
 import { oneSession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
-import { SessionView } from './SessionView';
+import { SessionDetail } from './SessionDetail';
 
 /** Reads the session of a view; each session gets a page of its own. */
 export function SessionPage({ sessionId, seekSec }: { sessionId: string; seekSec?: number }) {
@@ -19,5 +19,5 @@ export function SessionPage({ sessionId, seekSec }: { sessionId: string; seekSec
     );
   }
   if (!item) return <div className="page page-loading">loading session…</div>;
-  return <SessionView key={sessionId} item={item} seekSec={seekSec} />;
+  return <SessionDetail key={sessionId} item={item} seekSec={seekSec} />;
 }

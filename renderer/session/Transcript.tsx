@@ -1,63 +1,48 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type MouseEvent, memo, useDeferredValue, useEffect, useId, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
-import type { EventPayload } from '../../shared/events';
-import { subscribe } from '../data/bridge';
 import { formatSec } from '../data/format';
-import { Progress } from '../ui/messages';
-import { Missing, Part } from './Part';
+import { TextHead } from './TextHead';
+import styles from './Transcript.module.css';
 import { turnAt, turnsOf } from './turns';
-import type { Work } from './work';
 
-/** A moment that the page was asked to show; a new object asks again. */
-export interface Moment {
-  sec: number;
-}
-
-export function Transcript({
-  sessionId,
+/**
+ * What was said, to be read like a text; a click on a sentence plays it. `moment` is a second that the
+ * page was asked to show.
+ */
+export const Transcript = memo(function Transcript({
   transcript,
-  work,
   moment,
+  onPlay,
 }: {
-  sessionId: string;
-  transcript: TranscriptWire | null;
-  work: Work;
-  moment: Moment | null;
+  transcript: TranscriptWire;
+  moment: number | undefined;
+  onPlay: (sec: number) => void;
 }) {
   const { t } = useTranslation();
-  const isSilent = transcript?.utterances.length === 0 && !transcript.progress;
+  const titleId = useId();
+  // Hours of speech are drawn once the rest of the page is there.
+  const shown = useDeferredValue(transcript, null);
   return (
-    <Part
-      title={t('kind.transcript')}
-      work={work}
-      isThere={Boolean(transcript?.utterances.length)}
-      className="transcript"
-    >
-      {work.isBusy && <TranscriptionProgress sessionId={sessionId} />}
-      {transcript && transcript.utterances.length > 0 ? (
-        <Turns transcript={transcript} moment={moment} />
-      ) : isSilent && !work.isBusy ? (
-        <div className="text-missing">
-          <b>{t('pipeline.progress.emptyTitle')}</b>
-          <p>{t('pipeline.progress.emptyTranscript')}</p>
-        </div>
-      ) : (
-        <Missing
-          work={work}
-          text={t('session.card.notGenerated')}
-          busyText=""
-          action={t('session.transcribe.transcribe')}
-        />
-      )}
-    </Part>
+    <section className={styles.transcript} aria-labelledby={titleId}>
+      <TextHead id={titleId} title={t('kind.transcript')} />
+      {shown && <Turns transcript={shown} moment={moment} onPlay={onPlay} />}
+    </section>
   );
-}
+});
 
-function Turns({ transcript, moment }: { transcript: TranscriptWire; moment: Moment | null }) {
-  const { speakers, utterances } = transcript;
+function Turns({
+  transcript: { speakers, utterances },
+  moment,
+  onPlay,
+}: {
+  transcript: TranscriptWire;
+  moment: number | undefined;
+  onPlay: (sec: number) => void;
+}) {
+  const { t } = useTranslation();
   const turns = useMemo(() => turnsOf(utterances), [utterances]);
-  const shown = moment && turnAt(turns, moment.sec);
+  const shown = moment === undefined ? undefined : turnAt(turns, moment);
   const shownRow = useRef<HTMLLIElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new moment scrolls, also to the same turn
   useEffect(() => {
@@ -67,43 +52,31 @@ function Turns({ transcript, moment }: { transcript: TranscriptWire; moment: Mom
   const hasSeveralSpeakers = new Set(turns.map(({ speakerId }) => speakerId)).size > 1;
   const nameOf = (speakerId: string) =>
     speakers.find(({ id }) => id === speakerId)?.label ?? speakerId;
+  const play = ({ target }: MouseEvent) => {
+    const { sec } = (target as HTMLElement).dataset;
+    // Whoever selects a part of the text wants to read or copy it.
+    if (sec !== undefined && getSelection()?.isCollapsed) onPlay(Number(sec));
+  };
   return (
-    <ol className="turns">
-      {turns.map(({ id, speakerId, startSec, text }, index) => (
+    // biome-ignore lint/a11y: the times are buttons that do the same
+    <ol className={styles.turns} onClick={play}>
+      {turns.map(({ id, speakerId, startSec, sentences }, index) => (
         <li key={id} ref={id === shown?.id ? shownRow : undefined}>
-          <time>{formatSec(startSec)}</time>
-          <p>
+          <button type="button" data-sec={startSec} title={t('session.overviewRow.jumpMoment')}>
+            {formatSec(startSec)}
+          </button>
+          <p aria-current={id === shown?.id || undefined}>
             {hasSeveralSpeakers && speakerId !== turns[index - 1]?.speakerId && (
               <b>{nameOf(speakerId)}</b>
             )}
-            {id === shown?.id ? <mark>{text}</mark> : text}
+            {sentences.map((sentence) => (
+              <span key={sentence.id} data-sec={sentence.startSec}>
+                {sentence.text}{' '}
+              </span>
+            ))}
           </p>
         </li>
       ))}
     </ol>
-  );
-}
-
-/** How far the recogniser is, and what it heard last. */
-function TranscriptionProgress({ sessionId }: { sessionId: string }) {
-  const { t } = useTranslation();
-  const [progress, setProgress] = useState<EventPayload<'transcription:progress'> | null>(null);
-  useEffect(
-    () =>
-      subscribe('transcription:progress', (next) => {
-        if (next.sessionId === sessionId) setProgress(next);
-      }),
-    [sessionId],
-  );
-  const { doneSec = 0, totalSec = 0 } = progress ?? {};
-  const line = totalSec
-    ? t('session.transcribe.inProgress', { done: formatSec(doneSec), total: formatSec(totalSec) })
-    : t('session.transcribe.transcribing');
-  return (
-    <div className="transcription-progress">
-      <p className="sentence">{line}</p>
-      <Progress part={totalSec ? doneSec / totalSec : 0} label={line} />
-      {progress?.segment && <p className="streaming">{progress.segment.text.trim()}</p>}
-    </div>
   );
 }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { turnAt, turnsOf } from './turns';
+import { type Turn, turnAt, turnsOf } from './turns';
+
+const textOf = (turn?: Turn) => turn?.sentences.map(({ text }) => text).join(' ');
 
 test('a transcript reads in paragraphs, which end with a speaker, a silence, a minute or a name', () => {
   const said = (speakerId: string, startSec: number, endSec: number, text: string) => ({
@@ -18,14 +20,14 @@ test('a transcript reads in paragraphs, which end with a speaker, a silence, a m
     said('others', 80, 82, 'Good.'),
     said('others', 82, 84, 'Åse Lie: Done.'),
   ]);
-  expect(turns.map(({ startSec, text }) => [startSec, text])).toEqual([
+  expect(turns.map((turn) => [turn.startSec, textOf(turn)])).toEqual([
     [1, 'Shall we? Yes.'],
     [5, 'The quay is ready'],
     [62, 'in May.'],
     [80, 'Good.'],
     [82, 'Åse Lie: Done.'],
   ]);
-  expect([0, 61, 81].map((sec) => turnAt(turns, sec)?.text)).toEqual([
+  expect([0, 61, 81].map((sec) => textOf(turnAt(turns, sec)))).toEqual([
     'Shall we? Yes.',
     'The quay is ready',
     'Good.',

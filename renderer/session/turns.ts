@@ -7,7 +7,7 @@ export interface Turn {
   id: string;
   speakerId: string;
   startSec: number;
-  text: string;
+  sentences: Pick<Utterance, 'id' | 'startSec' | 'text'>[];
 }
 
 const LONGEST_TURN_SEC = 60;
@@ -23,6 +23,7 @@ export function turnsOf(utterances: readonly Utterance[]): Turn[] {
   let lastEndSec = 0;
   for (const { id, speakerId, startSec, endSec, text } of utterances) {
     const turn = turns.at(-1);
+    const sentence = { id, startSec, text: text.trim() };
     if (
       turn?.speakerId === speakerId &&
       startSec - lastEndSec < BREAK_SEC &&
@@ -30,9 +31,9 @@ export function turnsOf(utterances: readonly Utterance[]): Turn[] {
       text.length < PARAGRAPH_CHARS &&
       !NAMES_ITS_SPEAKER.test(text)
     ) {
-      turn.text += ` ${text.trim()}`;
+      turn.sentences.push(sentence);
     } else {
-      turns.push({ id, speakerId, startSec, text: text.trim() });
+      turns.push({ id, speakerId, startSec, sentences: [sentence] });
     }
     lastEndSec = endSec;
   }

@@ -1,5 +1,6 @@
 import { DropdownMenu as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { Icon } from './Icon';
 
 export function DropdownMenu(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root data-slot="dropdown-menu" {...props} />;
@@ -50,6 +51,47 @@ export function DropdownMenuLabel({
 }: ComponentProps<typeof Primitive.Label> & { inset?: boolean }) {
   return (
     <Primitive.Label data-slot="dropdown-menu-label" data-inset={inset || undefined} {...props} />
+  );
+}
+
+/** A list that opens beside its item. `value` is what is chosen in it now. */
+export function DropdownMenuChoice({
+  label,
+  value,
+  options,
+  disabled,
+  onChange,
+}: {
+  label: string;
+  value: string;
+  options: readonly (readonly [value: string, text: string])[];
+  disabled?: boolean;
+  onChange: (value: string) => void;
+}) {
+  return (
+    <Primitive.Sub>
+      <Primitive.SubTrigger data-slot="dropdown-menu-item" data-inset disabled={disabled}>
+        {label}
+        <small>{options.find(([option]) => option === value)?.[1]}</small>
+        <Icon name="chevron-right" />
+      </Primitive.SubTrigger>
+      <Primitive.Portal>
+        <Primitive.SubContent data-slot="dropdown-menu-content" collisionPadding={8}>
+          <Primitive.RadioGroup value={value} onValueChange={onChange}>
+            {options.map(([option, text]) => (
+              <Primitive.RadioItem key={option} value={option} data-slot="dropdown-menu-item">
+                {text}
+                <Primitive.ItemIndicator asChild>
+                  <span>
+                    <Icon name="check" />
+                  </span>
+                </Primitive.ItemIndicator>
+              </Primitive.RadioItem>
+            ))}
+          </Primitive.RadioGroup>
+        </Primitive.SubContent>
+      </Primitive.Portal>
+    </Primitive.Sub>
   );
 }
 

@@ -1,0 +1,47 @@
+import type { Session } from '../../shared/session';
+import { ExtractionSwitcher } from './ExtractionSwitcher';
+import { PipelinePhases } from './PipelinePhases';
+import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
+import { RawTranscriptEditor } from './RawTranscriptEditor';
+
+/** What a session is worked over with: its phases, its readings, and its transcript line by line. */
+export function EditTab({
+  session,
+  art,
+  actions,
+  derived,
+  genLang,
+  activeArtifactTypeIds,
+  hasBothTracks,
+  isLive,
+}: {
+  session: Session;
+  art: SessionPageState;
+  actions: SessionActions;
+  derived: DerivedSessionView;
+  genLang: string | undefined;
+  activeArtifactTypeIds: string[] | null;
+  hasBothTracks: boolean;
+  isLive: boolean;
+}) {
+  const { transcript } = art;
+  return (
+    <>
+      {derived.canTranscribe && !isLive && (
+        <PipelinePhases
+          {...{ session, art, actions, hasBothTracks }}
+          artifactTypeIds={activeArtifactTypeIds}
+        />
+      )}
+      {transcript && <ExtractionSwitcher sessionId={session.id} art={art} genLang={genLang} />}
+      {transcript && transcript.utterances.length > 0 && (
+        <RawTranscriptEditor
+          sessionId={session.id}
+          transcript={transcript}
+          setTranscript={art.setTranscript}
+          onCorrectWord={art.correctWordAt}
+        />
+      )}
+    </>
+  );
+}

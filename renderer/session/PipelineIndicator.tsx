@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { usePipelineRun } from '../data/pipelineBus';
+import {
+  formatPipelineError,
+  isEmptyTranscriptError,
+  isTransientError,
+} from '../data/pipelineErrors';
+import { retryAfterStopArtifacts } from '../recording/afterStop';
+import { Button } from '../ui/Button';
+import styles from './header.module.css';
+
+/** Follows the run that reads this session, as long as it is the one the window shows. */
+export function PipelineIndicator({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation();
+  const run = usePipelineRun();
+  const [isRetrying, setIsRetrying] = useState(false);
+  const { status, total, index, label, error } = run;
+  if (run.sessionId !== sessionId || status === 'idle') return null;
+
+  const retry = () => {
+    setIsRetrying(true);
+    retryAfterStopArtifacts(sessionId)
+      .catch((failure) => console.warn('[pipeline-indicator] retry failed:', failure))
+      .finally(() => setIsRetrying(false));
+  };
+  const stateOf = (step: number) => {
+    if (status === 'done' || step < index) return 'done';
+    return step === index ? 'active' : 'pending';
+  };
+  return (
+    <div className={styles.pipeline} data-status={status} role="status">
+      <p>
+        <span className="sentence">
+          {status === 'running' && t('session.pipeline.running', { label })}
+          {status === 'done' && t('session.pipeline.complete')}
+          {status === 'error' &&
+            t('session.pipeline.failed', {
+              error: formatPipelineError(error, {
+                emptyTranscript: t('pipeline.progress.emptyTranscript'),
+                network: t('session.pipeline.networkFailed'),
+              }),
+            })}
+        </span>
+        {status === 'running' && total > 0 && (
+          <small>
+            {Math.min(index + 1, total)}/{total}
+          </small>
+        )}
+      </p>
+      {status === 'error' && isTransientError(error) && !isEmptyTranscriptError(error) && (
+        <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
+          {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
+        </Button>
+      )}
+      {total > 0 && status !== 'error' && (
+        <div className={styles.steps}>
+          {run.phaseLabels.map((phase, step) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a phase is its place in the run
+            <i key={step} data-state={stateOf(step)} title={phase ?? undefined} />
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,156 @@
+import { useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { languageCode } from '../../shared/choices';
+import type { SessionListItem } from '../../shared/records';
+import type { LanguageCode, Settings } from '../../shared/settings';
+import { useLenses } from '../data/lenses';
+import { useNavigate } from '../data/navigation';
+import { sessionsBus } from '../data/sessionsBus';
+import { useSettings } from '../data/settings';
+import { lockedSpace, nextSpace } from '../data/space';
+import { FailureLine } from '../parts/FailureLine';
+import { useRecording } from '../recording/context';
+import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
+import { deriveSessionView } from './derivedView';
+import { EditTab } from './EditTab';
+import { MoveToFolderDialog } from './MoveToFolderDialog';
+import { NotesDialog } from './NotesDialog';
+import { OverviewBody } from './OverviewBody';
+import { PRIMARY } from './page';
+import { RecordingBar } from './RecordingBar';
+import { SessionDetailHeader } from './SessionDetailHeader';
+import styles from './session.module.css';
+import { moveToSpace, revealSession } from './sessionRequests';
+import { Transcript } from './Transcript';
+import { TranscriptionBar } from './TranscriptionBar';
+import { useContinueRecording } from './useContinueRecording';
+import { useSessionActions } from './useSessionActions';
+import { useSessionArtifacts } from './useSessionArtifacts';
+import { useSessionMenu } from './useSessionMenu';
+
+/** The page of one session: what was said, and what the language model made of it. */
+export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSec?: number }) {
+  const { t } = useTranslation();
+  const { session } = item;
+  const { id: sessionId, space, status, sources } = session;
+  const settings = useSettings();
+  const { replaceView } = useNavigate();
+  const rec = useRecording();
+  const isLive = rec.recording && rec.sessionInfo?.id === sessionId;
+
+  const hasBothTracks = item.mic.count > 0 && item.systemAudio.count > 0;
+  const onlyTrack = item.systemAudio.count > 0 ? 'system' : 'mic';
+  const art = useSessionArtifacts(
+    sessionId,
+    initialLanguage(session.language, settings),
+    hasBothTracks ? 'both' : onlyTrack,
+  );
+  const actions = useSessionActions(session, art, t, () => {
+    sessionsBus.emit();
+    replaceView({ kind: 'new-recording' });
+  });
+  const derived = deriveSessionView({ item, settings, isActive: isLive, rec, art });
+
+  const reading = art.extractions.find(({ id }) => id === art.currentExtractionId);
+  const lens = useLenses().find(({ id }) => id === reading?.lensId);
+  const activeArtifactTypeIds = lens?.artifactTypeIds ?? null;
+  const genLang = art.outputLang === 'auto' ? undefined : art.outputLang;
+
+  const [isMoving, setIsMoving] = useState(false);
+  const continuing = useContinueRecording(sessionId);
+  const canContinue = (status === 'ready' || status === 'error') && sources.length > 0;
+  useSessionMenu({
+    continue: () => canContinue && continuing.trigger(),
+    note: () => art.setNotesOpen(true),
+    moveToFolder: () => setIsMoving(true),
+    // Where the window can't go, the session would be out of reach.
+    moveSpace: () => {
+      const target = lockedSpace(settings.productMode) ?? nextSpace(space);
+      if (target !== space) moveToSpace(sessionId, target);
+    },
+    reveal: () => revealSession(sessionId),
+    retranscribe: () => actions.transcribe({ restart: true }),
+    delete: actions.onClickDelete,
+  });
+
+  const { transcript, seekTo } = art;
+  const play = useCallback((sec: number) => seekTo(sec, { play: true }), [seekTo]);
+  const hasSpeech = Boolean(transcript?.utterances.length);
+  const error = art.actionError ?? continuing.error ?? art.unreadable.transcript;
+  return (
+    <article className="page">
+      <SessionDetailHeader
+        {...{ item, art, actions, derived, genLang, activeArtifactTypeIds, isLive }}
+        onContinue={canContinue && !rec.recording ? () => void continuing.trigger() : null}
+        onMoveToFolder={() => setIsMoving(true)}
+      />
+      {error && <FailureLine of={error} />}
+      {isLive && <RecordingBar />}
+
+      {art.activeTab === 'edit' ? (
+        <EditTab
+          {...{ session, art, actions, derived, genLang, activeArtifactTypeIds, hasBothTracks }}
+          isLive={isLive}
+        />
+      ) : (
+        <>
+          {art.isTranscriptLoaded && derived.canTranscribe && !isLive && (
+            <TranscriptionBar {...{ sessionId, art, actions, hasBothTracks }} />
+          )}
+          {transcript && !hasSpeech && !transcript.progress && !art.transcribing && (
+            <section className={styles.silence} aria-label={t('kind.transcript')}>
+              <b>{t('pipeline.progress.emptyTitle')}</b>
+              <p>{t('pipeline.progress.emptyTranscript')}</p>
+            </section>
+          )}
+          {transcript && hasSpeech && art.isReadingLoaded && (
+            <div className={`spread ${styles.spread}`}>
+              <OverviewBody
+                {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
+                onPlay={play}
+              >
+                <Transcript transcript={transcript} moment={seekSec} onPlay={play} />
+              </OverviewBody>
+            </div>
+          )}
+        </>
+      )}
+
+      {art.notesOpen && <NotesDialog art={art} />}
+      <MoveToFolderDialog
+        open={isMoving}
+        onOpenChange={setIsMoving}
+        sessionId={sessionId}
+        space={space}
+      />
+      {art.correctOpen && transcript && (
+        <DictionaryCorrectionDialog
+          sessionId={sessionId}
+          utterances={transcript.utterances}
+          texts={
+            art.currentExtractionId === PRIMARY
+              ? {
+                  summary: art.summary,
+                  tasks: art.tasks?.items ?? [],
+                  decisions: art.decisions?.items ?? [],
+                }
+              : null
+          }
+          initialWord={art.correctWord}
+          onClose={() => art.setCorrectOpen(false)}
+          onApplied={() => sessionsBus.emit(sessionId)}
+        />
+      )}
+    </article>
+  );
+}
+
+/** What the session itself says counts, where the user speaks that language. */
+function initialLanguage(
+  language = 'auto',
+  { languages, lastTranscribeLanguage }: Pick<Settings, 'languages' | 'lastTranscribeLanguage'>,
+): LanguageCode {
+  const known = languageCode(language);
+  if (known && languages.includes(known)) return known;
+  return lastTranscribeLanguage ?? languages[0] ?? 'auto';
+}

@@ -1,0 +1,180 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { messageOf } from '../../shared/messageOf';
+import type { SessionListItem } from '../../shared/records';
+import type { Session } from '../../shared/session';
+import { invoke } from '../data/bridge';
+import { formatDateTime, formatSec } from '../data/format';
+import { sessionsBus } from '../data/sessionsBus';
+import { EditableText } from '../parts/EditableText';
+import { FailureLine } from '../parts/FailureLine';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Cover } from './Cover';
+import { FolderBreadcrumb } from './FolderBreadcrumb';
+import styles from './header.module.css';
+import { PipelineIndicator } from './PipelineIndicator';
+import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
+import { SessionMoreMenu } from './SessionMoreMenu';
+import { SessionSizes } from './SessionSizes';
+import { SuggestedTitleChip } from './SuggestedTitleChip';
+import { revealSession } from './sessionRequests';
+import { TagsRow } from './TagsRow';
+
+/** What names, files and steers a session. */
+export function SessionDetailHeader({
+  item,
+  art,
+  actions,
+  derived,
+  genLang,
+  activeArtifactTypeIds,
+  isLive,
+  onContinue,
+  onMoveToFolder,
+}: {
+  item: SessionListItem;
+  art: SessionPageState;
+  actions: SessionActions;
+  derived: DerivedSessionView;
+  genLang: string | undefined;
+  activeArtifactTypeIds: string[] | null;
+  isLive: boolean;
+  onContinue: (() => void) | null;
+  onMoveToFolder: () => void;
+}) {
+  const { t } = useTranslation();
+  const { session } = item;
+  const { id: sessionId, title, space, favorite = false, suggestedTitle = '' } = session;
+  const isEditTab = art.activeTab === 'edit';
+  const changed = () => sessionsBus.emit(sessionId);
+  return (
+    <header>
+      <div className={styles.placement}>
+        <FolderBreadcrumb sessionId={sessionId} space={space} onFile={onMoveToFolder} />
+        <TagsRow sessionId={sessionId} tags={session.tags ?? NO_TAGS} />
+      </div>
+
+      <div className={styles.headline}>
+        <Cover item={item} />
+        <div className={styles.text}>
+          <h1>
+            <EditableText
+              value={title}
+              maxLength={512}
+              onSave={(next) =>
+                invoke('sessions:updateTitle', { sessionId, title: next }).then(changed)
+              }
+            />
+          </h1>
+          <p className="dateline">{datelineOf(session, derived.totalSec, isLive)}</p>
+          {suggestedTitle.trim() && suggestedTitle.trim() !== title.trim() && (
+            <SuggestedTitleChip sessionId={sessionId} suggestion={suggestedTitle} />
+          )}
+        </div>
+        <div className={styles.cluster}>
+          {session.status === 'error' && <RecoverButton sessionId={sessionId} />}
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            title={t(favorite ? 'session.favorite.remove' : 'session.favorite.add')}
+            aria-label={t(favorite ? 'session.favorite.remove' : 'session.favorite.add')}
+            onClick={() =>
+              invoke('sessions:setFavorite', { sessionId, favorite: !favorite }).then(
+                changed,
+                () => {},
+              )
+            }
+          >
+            <Icon name="star" className={favorite ? styles.favorite : undefined} />
+          </Button>
+          <SessionMoreMenu
+            {...{ sessionId, space, art, actions, genLang, activeArtifactTypeIds }}
+            {...{ onContinue, onMoveToFolder, isLive }}
+          />
+          <Button
+            variant="neutral"
+            size="sm"
+            title={t(isEditTab ? 'session.tab.backToOverview' : 'session.tab.edit')}
+            onClick={() => art.setActiveTab(isEditTab ? 'overview' : 'edit')}
+          >
+            <Icon name={isEditTab ? 'chevron-left' : 'pen'} />
+            {t(isEditTab ? 'session.tab.back' : 'session.tab.editShort')}
+          </Button>
+        </div>
+      </div>
+
+      {art.notesText.trim() && (
+        <HeaderNote text={art.notesText.trim()} onOpen={() => art.setNotesOpen(true)} />
+      )}
+      <PipelineIndicator sessionId={sessionId} />
+      {isEditTab && (
+        <div className={styles.storage}>
+          <SessionSizes
+            audioBytes={item.mic.bytes + item.systemAudio.bytes}
+            screenshotBytes={item.screenshots.bytes}
+            videoBytes={item.video.bytes}
+            sessionId={sessionId}
+            sources={session.sources}
+            isLive={isLive}
+            onReveal={() => revealSession(sessionId)}
+            onDelete={() => void actions.onClickDelete()}
+            onDeleteType={(kind) => void actions.onClickDeleteType(kind)}
+          />
+        </div>
+      )}
+    </header>
+  );
+}
+
+const NO_TAGS: string[] = [];
+
+export function HeaderNote({ text, onOpen }: { text: string; onOpen: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <button
+      type="button"
+      className={`note ${styles.note}`}
+      title={t('session.note.edit')}
+      onClick={onOpen}
+    >
+      <b>{t('session.note.label')}</b>
+      {text}
+    </button>
+  );
+}
+
+/** For a session whose recording ended badly: takes up what reached the disk. */
+function RecoverButton({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation();
+  const [problem, setProblem] = useState<string | null>(null);
+  const recover = async () => {
+    setProblem(null);
+    try {
+      const { recovered } = await invoke('sessions:repair', { sessionId });
+      if (recovered) sessionsBus.emit(sessionId);
+      else setProblem(t('session.recover.nothingToRecover'));
+    } catch (failure) {
+      setProblem(messageOf(failure));
+    }
+  };
+  return (
+    <>
+      {problem && <FailureLine of={problem} />}
+      <Button
+        variant="secondary"
+        size="sm"
+        title={t('session.recover.tooltip')}
+        onClick={() => void recover()}
+      >
+        {t('session.recover.button')}
+      </Button>
+    </>
+  );
+}
+
+/** What was never recorded, such as a sample, took no time. */
+function datelineOf({ startedAt }: Session, totalSec: number, isLive: boolean): string {
+  const began = formatDateTime(startedAt);
+  return isLive || totalSec < 1 ? began : `${began} · ${formatSec(totalSec)}`;
+}

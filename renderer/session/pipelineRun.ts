@@ -1,0 +1,125 @@
+import { codeOf } from '../../shared/failures';
+import { messageOf } from '../../shared/messageOf';
+import type { Space } from '../../shared/session';
+import { withActiveJob } from '../data/activeJobsBus';
+import { invoke } from '../data/bridge';
+import { createStore, useStore } from '../data/createStore';
+import { pipelineBus } from '../data/pipelineBus';
+import { sessionsBus } from '../data/sessionsBus';
+import { generateArtifact, jobLabelKey } from '../recording/afterStop';
+import { looksDefaultTitle } from '../recording/defaultTitle';
+import { ofReading } from './page';
+
+/** A step of the way from the sound to the finished notes. */
+export interface Phase {
+  key: string;
+  label: string;
+}
+
+export interface PhaseRun {
+  sessionId: string;
+  phases: Phase[];
+  /** The key of the running phase; null once the run has ended. */
+  running: string | null;
+  done: string[];
+  /** How long each finished phase took. */
+  log: { label: string; ms: number }[];
+  endedAt: number | null;
+  /** Why a phase after the transcription failed. */
+  error: string | null;
+}
+
+/** The last run of phases that somebody asked for in this window; it goes on without its page. */
+const lastRun = createStore<PhaseRun | null>(null);
+
+export function usePhaseRun(sessionId: string): PhaseRun | null {
+  const run = useStore(lastRun);
+  return run?.sessionId === sessionId ? run : null;
+}
+
+/** Runs these phases one after the other. The first that fails ends the run. */
+export async function runPhases({
+  session: { id: sessionId, title, space },
+  phases,
+  extractionId,
+  transcribe,
+}: {
+  session: { id: string; title: string; space: Space };
+  phases: Phase[];
+  extractionId: string;
+  /** Its failures are shown on the session's page; here they only end the run. */
+  transcribe: () => Promise<{ isDone: boolean; error: string | null }>;
+}): Promise<void> {
+  if (lastRun.get()?.running) return;
+  let run: PhaseRun = {
+    sessionId,
+    phases,
+    running: null,
+    done: [],
+    log: [],
+    endedAt: null,
+    error: null,
+  };
+  const show = (changes: Partial<PhaseRun>) => {
+    run = { ...run, ...changes };
+    lastRun.set(run);
+  };
+  const labels = phases.map(({ label }) => label);
+  pipelineBus.start(sessionId, phases.length, title, labels, space);
+
+  for (const [index, { key, label }] of phases.entries()) {
+    show({ running: key });
+    pipelineBus.step(index, label);
+    const startedAt = performance.now();
+    try {
+      if (key === 'transcribe') {
+        const { isDone, error } = await transcribe();
+        if (!isDone) {
+          show({ running: null });
+          // What the user stopped, or never let begin, is no failure.
+          if (error && codeOf(error) !== 'cancelled') pipelineBus.fail(error);
+          else pipelineBus.reset();
+          return;
+        }
+      } else {
+        await withActiveJob(
+          { sessionId, sessionTitle: title, labelKey: labelKeyOf(key), extractionId },
+          () => runPhase(sessionId, key, extractionId),
+        );
+      }
+    } catch (failure) {
+      const error = messageOf(failure);
+      show({ running: null, error });
+      pipelineBus.fail(error);
+      return;
+    }
+    const ms = performance.now() - startedAt;
+    show({ done: [...run.done, key], log: [...run.log, { label, ms }] });
+    sessionsBus.emit(sessionId);
+  }
+  show({ running: null, endedAt: Date.now() });
+  pipelineBus.finish();
+  await retitleIfDefault(sessionId).catch(() => {});
+}
+
+function runPhase(sessionId: string, key: string, extractionId: string): Promise<unknown> {
+  return key === 'refine'
+    ? invoke('dictionary:applyToSession', { sessionId })
+    : generateArtifact(sessionId, key, ofReading(extractionId));
+}
+
+function labelKeyOf(key: string): string {
+  return key === 'refine' ? 'jobs.label.refine' : jobLabelKey(key);
+}
+
+/** Only a title that the program made up is replaced. */
+async function retitleIfDefault(sessionId: string): Promise<void> {
+  const titleOf = async () => (await invoke('sessions:get', { sessionId })).session.title;
+  if (!looksDefaultTitle(await titleOf())) return;
+  const title = (await invoke('title:suggest', { sessionId })).title.trim();
+  // Somebody may have typed one while the model was thinking.
+  const current = await titleOf();
+  if (!title || title === current.trim() || !looksDefaultTitle(current)) return;
+  await invoke('sessions:updateTitle', { sessionId, title });
+  sessionsBus.emit(sessionId);
+}

@@ -1,0 +1,224 @@
+import type { TFunction } from 'i18next';
+import { useMemo } from 'react';
+import { messageOf } from '../../shared/messageOf';
+import type { Session } from '../../shared/session';
+import { activeJobsBus, isJobRunning, withActiveJob } from '../data/activeJobsBus';
+import { invoke } from '../data/bridge';
+import { sessionsBus } from '../data/sessionsBus';
+import { useAiStatus } from '../parts/AiStatus';
+import { generateArtifact, jobLabelKey } from '../recording/afterStop';
+import { useLatest } from '../recording/recordingHooks';
+import { askToConfirm } from '../ui/ConfirmDialog';
+import { ofReading, type SessionActions, type SessionPageState } from './page';
+
+const MEETINGS_FALLBACK = ['summary', 'tasks', 'decisions'];
+
+/** Stands in place of an error when the user stopped the transcription. */
+export const CANCELLED = 'cancelled';
+
+const CONFIRM_DELETE = {
+  audio: 'session.confirmDeleteAudio',
+  screenshots: 'session.confirmDeleteScreenshots',
+  video: 'session.confirmDeleteVideo',
+} as const;
+
+interface Context {
+  session: Session;
+  art: SessionPageState;
+  t: TFunction;
+  onDeleted: () => void;
+  ai: ReturnType<typeof useAiStatus>;
+}
+
+/** What can be done with the session on the page. The actions stay the same while the page is there. */
+export function useSessionActions(
+  session: Session,
+  art: SessionPageState,
+  t: TFunction,
+  onDeleted: () => void,
+): SessionActions {
+  const ai = useAiStatus();
+  const context = useLatest<Context>({ session, art, t, onDeleted, ai });
+  return useMemo(() => actionsOf(session.id, () => context.current), [session.id, context]);
+}
+
+function actionsOf(sessionId: string, now: () => Context): SessionActions {
+  const changed = () => sessionsBus.emit(sessionId);
+  let translations = 0;
+
+  /** Failures of the page as a whole stand below its head. */
+  const attempt = async (operation: () => Promise<unknown>): Promise<void> => {
+    now().art.setActionError(null);
+    try {
+      await operation();
+    } catch (failure) {
+      now().art.setActionError(messageOf(failure));
+    }
+  };
+
+  /**
+   * Writes one part of a reading; the page reads the outcome from its file. A failure is told where
+   * the part stands, if the reading is still on show. False: there is no language model to ask.
+   */
+  const generate = async (
+    id: string,
+    extractionId: string,
+    outputLanguage?: string,
+  ): Promise<boolean> => {
+    const job = { sessionId, labelKey: jobLabelKey(id), extractionId };
+    // Other parts share a name as jobs, and one of them says nothing about another.
+    const isNamed = job.labelKey !== 'jobs.label.artifact';
+    if (isNamed && isJobRunning(activeJobsBus.list(), job)) return true;
+    const tell = (error: string | null) => {
+      const { art } = now();
+      if (art.currentExtractionId !== extractionId) return;
+      if (id === 'summary') art.setSummaryError(error);
+      else if (id === 'tasks') art.setTasksError(error);
+      else if (id === 'decisions') art.setDecisionsError(error);
+      else art.setActionError(error);
+    };
+    tell(null);
+    await now().art.saveEdits();
+    try {
+      await withActiveJob({ ...job, sessionTitle: now().session.title }, () =>
+        generateArtifact(sessionId, id, { ...ofReading(extractionId), outputLanguage }),
+      );
+      return true;
+    } catch (failure) {
+      if (now().ai.reportError(failure)) return false;
+      tell(readableFailure(failure, now().t));
+      return true;
+    } finally {
+      changed();
+    }
+  };
+
+  const generateShown = async (id: string, outputLanguage?: string): Promise<void> => {
+    const { currentExtractionId } = now().art;
+    if (await now().ai.requireAi()) await generate(id, currentExtractionId, outputLanguage);
+  };
+
+  return {
+    async transcribe({ restart = false, source } = {}) {
+      if (now().art.transcribing) return false;
+      if (restart && now().art.transcript) {
+        if (!(await askToConfirm(now().t('session.transcribe.confirmRestart')))) return false;
+      }
+      const { langChoice, sourceChoice, setTranscribeError } = now().art;
+      const track = source ?? sourceChoice;
+      const job = {
+        sessionId,
+        sessionTitle: now().session.title,
+        labelKey: 'jobs.label.transcription',
+      };
+      const request = {
+        sessionId,
+        language: langChoice,
+        ...(track !== 'both' && { source: track }),
+        ...(restart && { restart }),
+      };
+      try {
+        await withActiveJob(job, () => invoke('transcription:run', request));
+        return true;
+      } catch (failure) {
+        setTranscribeError(isCancelled(failure) ? CANCELLED : messageOf(failure));
+        return false;
+      } finally {
+        changed();
+      }
+    },
+
+    summarize: (outputLanguage) => generateShown('summary', outputLanguage),
+    extractTasks: (outputLanguage) => generateShown('tasks', outputLanguage),
+    extractDecisions: (outputLanguage) => generateShown('decisions', outputLanguage),
+
+    async regenerateAll(artifactTypeIds, outputLanguage) {
+      const { art, ai } = now();
+      // All parts are written for the reading that was on show at the beginning.
+      const extractionId = art.currentExtractionId;
+      if (art.regeneratingAll || !(await ai.requireAi())) return;
+      art.setRegeneratingAll(true);
+      try {
+        for (const id of artifactTypeIds?.length ? artifactTypeIds : MEETINGS_FALLBACK) {
+          if (!(await generate(id, extractionId, outputLanguage))) return;
+        }
+        const reading = { sessionId, ...ofReading(extractionId), outputLanguage };
+        invoke('quiz:warmBank', { ...reading, force: true }).catch(() => {});
+      } finally {
+        art.setRegeneratingAll(false);
+      }
+    },
+
+    async selectViewLang(lang) {
+      translations += 1;
+      const translation = translations;
+      const { art } = now();
+      art.setTranslateError(null);
+      art.setTranslating(lang !== 'original');
+      if (lang === 'original') return art.setViewLang(lang);
+
+      const { currentExtractionId, summary, tasks, decisions } = art;
+      const isWanted = () =>
+        translation === translations && now().art.currentExtractionId === currentExtractionId;
+      const request = { sessionId, ...ofReading(currentExtractionId), targetLanguage: lang };
+      try {
+        await art.saveEdits();
+        const [text, taskList, decisionList] = await Promise.all([
+          summary ? invoke('summary:translate', request) : null,
+          tasks && invoke('tasks:translate', request),
+          decisions && invoke('decisions:translate', request),
+        ]);
+        if (!isWanted()) return;
+        art.setTSummary(text?.text ?? null);
+        art.setTTasks(taskList);
+        art.setTDecisions(decisionList);
+        art.setViewLang(lang);
+      } catch (failure) {
+        if (isWanted()) art.setTranslateError(messageOf(failure));
+      } finally {
+        if (translation === translations) art.setTranslating(false);
+      }
+    },
+
+    async onClickDelete() {
+      const { session, t, onDeleted } = now();
+      const question = t('session.confirmDelete', { title: session.title });
+      if (!(await askToConfirm(question))) return;
+      await attempt(async () => {
+        await invoke('sessions:delete', { sessionId, scope: 'all' });
+        onDeleted();
+      });
+    },
+    async onClickDeleteType(kind) {
+      if (!(await askToConfirm(now().t(CONFIRM_DELETE[kind])))) return;
+      await attempt(() => invoke('sessions:delete', { sessionId, scope: kind }));
+      changed();
+    },
+
+    async dismissPersonMentions(personId) {
+      const linked = now().art.mentions?.items.filter(
+        (mention) =>
+          mention.kind === 'person' && mention.personId === personId && !mention.dismissed,
+      );
+      await attempt(async () => {
+        for (const { id: mentionId } of linked ?? []) {
+          await invoke('mentions:update', { sessionId, mentionId, patch: { dismissed: true } });
+        }
+      });
+      changed();
+    },
+    // Everything that shows the session reads it again, the page's people and mentions among it.
+    refreshMentions: async () => changed(),
+    refreshAttach: async () => changed(),
+  };
+}
+
+/** The user stopped the transcription: that is no failure. */
+function isCancelled(failure: unknown): boolean {
+  return /\bcancelled$/.test(messageOf(failure));
+}
+
+function readableFailure(failure: unknown, t: TFunction): string {
+  const error = messageOf(failure);
+  return /timed out/i.test(error) ? t('session.summarize.timeoutHint', { error }) : error;
+}
