@@ -60,7 +60,7 @@ async function record(page: Page, [start, stop]: [string, string], until: string
 /** What the page of the recorded session shows of `SAID`. */
 async function readsAll(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'ingrid will send what' }).waitFor();
-  for (const part of ['.summary li', '.pen-task', '.pen-decision', '.transcript']) {
+  for (const part of ['#artifact-summary li', '.pen-task', '.pen-decision', '[data-sec]']) {
     await page.locator(part, { hasText: SAID }).waitFor();
   }
 }
@@ -74,7 +74,10 @@ async function findsWhatWasSaid(page: Page, word: string): Promise<void> {
   await find.locator('mark', { hasText: word }).waitFor();
   const second = await find.locator('time').innerText();
   await find.click();
-  await page.locator('.turns li', { hasText: second }).locator('mark', { hasText: SAID }).waitFor();
+  await page
+    .locator('li', { hasText: second })
+    .locator('[aria-current]', { hasText: SAID })
+    .waitFor();
 }
 
 test('from a fresh profile to a meeting that reads itself, is there after a restart and can be found', async () => {
@@ -117,8 +120,8 @@ test('silence is said to be silence, and nothing is made of it', async () => {
   await record(page, ['Start recording', 'Stop'], '0:01');
   await page.getByRole('dialog', { name: 'No speech found' }).waitFor();
   await press(page, 'Open session');
-  await page.locator('.transcript', { hasText: 'No speech found' }).waitFor();
-  expect(await page.locator('.summary, .items').count()).toBe(0);
+  await page.getByRole('region', { name: 'Transcript' }).getByText('No speech found').waitFor();
+  expect(await page.locator('#artifact-summary, .pen-task').count()).toBe(0);
   expect(model.chats).toEqual([]);
 });
 

@@ -1,11 +1,8 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { codeOf } from '../../shared/failures';
 import { usePipelineRun } from '../data/pipelineBus';
-import {
-  formatPipelineError,
-  isEmptyTranscriptError,
-  isTransientError,
-} from '../data/pipelineErrors';
+import { FailureLine } from '../parts/FailureLine';
 import { retryAfterStopArtifacts } from '../recording/afterStop';
 import { Button } from '../ui/Button';
 import styles from './header.module.css';
@@ -29,26 +26,25 @@ export function PipelineIndicator({ sessionId }: { sessionId: string }) {
     return step === index ? 'active' : 'pending';
   };
   return (
-    <div className={styles.pipeline} data-status={status} role="status">
-      <p>
-        <span className="sentence">
-          {status === 'running' && t('session.pipeline.running', { label })}
-          {status === 'done' && t('session.pipeline.complete')}
-          {status === 'error' &&
-            t('session.pipeline.failed', {
-              error: formatPipelineError(error, {
-                emptyTranscript: t('pipeline.progress.emptyTranscript'),
-                network: t('session.pipeline.networkFailed'),
-              }),
-            })}
-        </span>
-        {status === 'running' && total > 0 && (
-          <small>
-            {Math.min(index + 1, total)}/{total}
-          </small>
-        )}
-      </p>
-      {status === 'error' && isTransientError(error) && !isEmptyTranscriptError(error) && (
+    <div className={styles.pipeline} role="status">
+      {status === 'error' ? (
+        <FailureLine of={error} />
+      ) : (
+        <p>
+          <span className="sentence">
+            {status === 'done'
+              ? t('session.pipeline.complete')
+              : t('session.pipeline.running', { label })}
+          </span>
+          {status === 'running' && total > 0 && (
+            <small>
+              {Math.min(index + 1, total)}/{total}
+            </small>
+          )}
+        </p>
+      )}
+      {/* Where nothing was said, nothing can be made of it. */}
+      {status === 'error' && codeOf(error) !== 'no-speech' && (
         <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
           {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
         </Button>

@@ -13,9 +13,6 @@ import { ofReading, type SessionActions, type SessionPageState } from './page';
 
 const MEETINGS_FALLBACK = ['summary', 'tasks', 'decisions'];
 
-/** Stands in place of an error when the user stopped the transcription. */
-export const CANCELLED = 'cancelled';
-
 const CONFIRM_DELETE = {
   audio: 'session.confirmDeleteAudio',
   screenshots: 'session.confirmDeleteScreenshots',
@@ -86,7 +83,7 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
       return true;
     } catch (failure) {
       if (now().ai.reportError(failure)) return false;
-      tell(readableFailure(failure, now().t));
+      tell(messageOf(failure));
       return true;
     } finally {
       changed();
@@ -121,7 +118,7 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
         await withActiveJob(job, () => invoke('transcription:run', request));
         return true;
       } catch (failure) {
-        setTranscribeError(isCancelled(failure) ? CANCELLED : messageOf(failure));
+        setTranscribeError(messageOf(failure));
         return false;
       } finally {
         changed();
@@ -211,14 +208,4 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
     refreshMentions: async () => changed(),
     refreshAttach: async () => changed(),
   };
-}
-
-/** The user stopped the transcription: that is no failure. */
-function isCancelled(failure: unknown): boolean {
-  return /\bcancelled$/.test(messageOf(failure));
-}
-
-function readableFailure(failure: unknown, t: TFunction): string {
-  const error = messageOf(failure);
-  return /timed out/i.test(error) ? t('session.summarize.timeoutHint', { error }) : error;
 }
