@@ -147,7 +147,7 @@ export function createSessionPage(
           if (piece.kind !== 'summary' || piece.sessionId !== sessionId) return;
           const { currentExtractionId, summaryStreaming } = current();
           if ((piece.extractionId ?? PRIMARY) !== currentExtractionId) return;
-          change({ summaryStreaming: summaryStreaming + piece.delta });
+          change({ summaryStreaming: (piece.restart ? '' : summaryStreaming) + piece.delta });
         }),
         subscribe('transcription:progress', (event) => {
           if (event.sessionId !== sessionId) return;
