@@ -178,7 +178,7 @@ export function parseSessionFile<F extends SessionFileName>(file: F, text: strin
 export function parseJson<T>(file: string, schema: z.ZodType<T>, text: string): T {
   let value: unknown;
   try {
-    value = JSON.parse(text);
+    value = JSON.parse(text.replace(/^\uFEFF/, '')); // some editors begin a file with this mark
   } catch (error) {
     throw new Error(`${file}: invalid JSON — ${(error as Error).message}`);
   }

@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Channel, ChannelInput, ChannelOutput } from '../shared/contracts';
 import { type RunningApp, startApp } from './app';
 
@@ -67,3 +67,50 @@ test('people created from two places at once all arrive', async () => {
   const { people } = await ask('people:list', {});
   expect(new Set(people.map(({ id }) => id)).size).toBe(20);
 });
+
+test('changes that are under way as the window closes are kept', async () => {
+  await createWithoutWaiting('Late');
+  await app.stop();
+  expect(await storedNames('Late')).toHaveLength(MANY);
+  app = await start();
+});
+
+test('a program that is killed loses no change that it has answered', async () => {
+  const answered = await createWithoutWaiting('Cut');
+  await vi.waitFor(async () => expect(await answered()).toBeGreaterThan(MANY / 4));
+  const before = await answered();
+  app.main.kill('SIGKILL');
+  await app.stop();
+  const stored = await storedNames('Cut');
+  expect(stored.length).toBeGreaterThanOrEqual(before);
+  expect(stored.length).toBeLessThan(MANY); // else it came too late to show anything
+  app = await start();
+});
+
+const MANY = 200;
+
+/** Answers how many of them have been answered so far. */
+async function createWithoutWaiting(name: string): Promise<() => Promise<number>> {
+  await app.window.evaluate(
+    ([name, many]) => {
+      const { orbelo } = globalThis as unknown as {
+        orbelo: { invoke(channel: string, input: object): Promise<unknown> };
+      };
+      document.body.dataset.answered = '0';
+      for (let number = 0; number < many; number++) {
+        void orbelo.invoke('people:create', { name: `${name} ${number}` }).then(() => {
+          document.body.dataset.answered = String(number + 1);
+        });
+      }
+    },
+    [name, MANY] as const,
+  );
+  return () => app.window.evaluate(() => Number(document.body.dataset.answered));
+}
+
+async function storedNames(beginning: string): Promise<string[]> {
+  const { people } = JSON.parse(await readFile(join(home, 'data/people.json'), 'utf8'));
+  return people
+    .map(({ name }: { name: string }) => name)
+    .filter((name: string) => name.startsWith(beginning));
+}

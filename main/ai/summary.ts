@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { failure } from '../../shared/failures';
-import { atomicWriteFile, isMissing } from '../core/files';
+import { atomicWriteFile, inTurn, isMissing } from '../core/files';
 import { emitEvent } from '../core/ipc';
-import { inTurn } from '../store/foundations';
+
 import {
   artifactPath,
   ensureExtractionDir,

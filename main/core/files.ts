@@ -1,87 +1,110 @@
-import { copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
+
+// What the user has changed is kept. Changes of one file come one after the other; each replaces the
+// file whole, or not at all; and the program ends only when the last one is on the disk.
 
 type Content = string | Uint8Array;
 
-/** A reader sees the old content or the new, never half of it. The folder has to exist. */
+// ---- One after the other
+
+/** The last task of each path. */
+const turns = new Map<string, Promise<unknown>>();
+
+/**
+ * Runs the task after every earlier one for the same path has settled. Every writer of a workspace
+ * or session file takes its turn here, or one change would undo another. A task must not call
+ * `inTurn` for its own path: it would wait for itself.
+ */
+export function inTurn<T>(path: string, task: () => T | Promise<T>): Promise<T> {
+  const key = resolve(path);
+  const result = (turns.get(key) ?? Promise.resolve()).then(task);
+  const settled = result.then(ignore, ignore).then(() => {
+    if (turns.get(key) === settled) turns.delete(key);
+  });
+  turns.set(key, settled);
+  return result;
+}
+
+const waiting = new Map<string, { data: Content; written: Promise<void> }>();
+
+/**
+ * For files that are rewritten many times a second: of all that waits for its turn only the newest
+ * content is written. Settles when this content is on the disk, or a newer one.
+ */
+export function coalescedAtomicWrite(path: string, data: Content): Promise<void> {
+  const before = waiting.get(path);
+  if (before) {
+    before.data = data;
+    return before.written;
+  }
+  const written = inTurn(path, () => {
+    const { data } = waiting.get(path)!;
+    waiting.delete(path);
+    return atomicWriteFile(path, data);
+  });
+  // Callers that only drop off a checkpoint don't listen; a full disk must not end the program.
+  written.catch(ignore);
+  waiting.set(path, { data, written });
+  return written;
+}
+
+/** Awaited before a direct write, so that no waiting content lands on top of it. Never rejects. */
+export function flushCoalescedWrites(path: string): Promise<void> {
+  return inTurn(path, ignore);
+}
+
+// ---- Whole, or not at all
+
+/**
+ * A reader sees the old content or the new, never half of it. The folder has to exist. Unflushed, a
+ * file can be empty after a power cut: that is for pictures by the thousand and what can be made again.
+ */
 export async function atomicWriteFile(
   path: string,
   data: Content,
-  encoding: BufferEncoding = 'utf8',
+  { flush = true } = {},
 ): Promise<void> {
-  const write = writeAndRename(path, data, encoding);
+  const temporaryPath = `${path}.${process.pid}.${temporaryFiles++}.tmp`;
+  const write = writeFile(temporaryPath, data, { flush }).then(() => rename(temporaryPath, path));
   writing.add(write);
   try {
     await write;
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(ignore);
+    throw error;
   } finally {
     writing.delete(write);
   }
 }
 
+/** For large files, which are written beside their place first, under another name. */
+export async function moveIntoPlace(temporaryPath: string, path: string): Promise<void> {
+  const file = await open(temporaryPath, 'r+');
+  await file.sync().finally(() => file.close());
+  await rename(temporaryPath, path);
+}
+
 const writing = new Set<Promise<void>>();
-
-/** Settles when no file is being written any more: the program ends only then, so no change is lost. */
-export async function allWritten(): Promise<void> {
-  while (writing.size + runs.size > 0)
-    await Promise.allSettled([...writing, ...[...runs.values()].map((run) => run.done)]);
-}
-
-async function writeAndRename(path: string, data: Content, encoding: BufferEncoding) {
-  const temporaryPath = `${path}.${process.pid}.${temporaryFiles++}.tmp`;
-  try {
-    // On the disk before the old content goes: after a power cut the file could be empty.
-    await writeFile(temporaryPath, data, { encoding, flush: true });
-    await rename(temporaryPath, path);
-  } catch (error) {
-    await rm(temporaryPath, { force: true }).catch(() => {});
-    throw error;
-  }
-}
-
 let temporaryFiles = 0;
 
-/**
- * For files rewritten many times a second: while one write runs, only the newest content waits.
- * Settles when the path is idle again, with this content or a newer one on disk.
- */
-export function coalescedAtomicWrite(path: string, data: Content): Promise<void> {
-  const current = runs.get(path);
-  if (current) {
-    current.waiting = data;
-    return current.done;
+// ---- To the last one
+
+/** Settles when no change waits or is being written any more. */
+export async function allWritten(): Promise<void> {
+  while (turns.size + writing.size > 0) await Promise.allSettled([...turns.values(), ...writing]);
+}
+
+// ---- What may be missing or damaged
+
+/** Null when there is no such file. */
+export async function readText(path: string): Promise<string | null> {
+  try {
+    return await readFile(path, 'utf8');
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
   }
-  const run: Run = { waiting: data, done: Promise.resolve() };
-  runs.set(path, run);
-  run.done = writeWaiting(path, run);
-  // Callers that only drop off a checkpoint don't listen; a full disk must not end the program.
-  run.done.catch(() => {});
-  return run.done;
-}
-
-/** Awaited before a direct write, so that no waiting content lands on top of it. Never rejects. */
-export async function flushCoalescedWrites(path: string): Promise<void> {
-  await runs.get(path)?.done.catch(() => {});
-}
-
-interface Run {
-  waiting: Content | undefined;
-  done: Promise<void>;
-}
-
-const runs = new Map<string, Run>();
-
-/** Content that waited behind a failed write is newer, so it still gets its try, and decides the outcome. */
-async function writeWaiting(path: string, run: Run): Promise<void> {
-  let failure: { error: unknown } | null = null;
-  while (run.waiting !== undefined) {
-    const data = run.waiting;
-    run.waiting = undefined;
-    failure = await atomicWriteFile(path, data).then(
-      () => null,
-      (error) => ({ error }),
-    );
-  }
-  runs.delete(path);
-  if (failure) throw failure.error;
 }
 
 /**
@@ -100,3 +123,5 @@ export async function copyAside(path: string): Promise<void> {
 export function isMissing(error: unknown): boolean {
   return (error as NodeJS.ErrnoException | null)?.code === 'ENOENT';
 }
+
+function ignore(): void {}

@@ -21,8 +21,24 @@ export function registerHandler<C extends Channel>(
   platform.requests.handle(wireChannel(channel), (value) => {
     const input = contracts[channel].input.safeParse(value);
     if (!input.success) throw toIpcError(channel, input.error, 'input');
-    return handler(input.data as ChannelRequest<C>);
+    return underWay(handler(input.data as ChannelRequest<C>));
   });
+}
+
+const unanswered = new Set<unknown>();
+
+function underWay<T>(answer: T): T {
+  if (answer instanceof Promise) {
+    const forget = () => unanswered.delete(answer);
+    unanswered.add(answer);
+    answer.then(forget, forget);
+  }
+  return answer;
+}
+
+/** Settles when nothing that a window has asked for is under way any more. */
+export async function allAnswered(): Promise<void> {
+  while (unanswered.size > 0) await Promise.allSettled(unanswered);
 }
 
 /** Listeners that a registrar attached to a service stay attached. */

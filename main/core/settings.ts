@@ -1,8 +1,10 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { z } from 'zod';
 import { platform } from '../../platform';
+import { parseJson } from '../../shared/sessionFiles';
 import { defaultSettings, Settings } from '../../shared/settings';
-import { copyAside, isMissing } from './files';
+import { atomicWriteFile, copyAside, inTurn, readText } from './files';
 
 /** Never fails: a missing or unusable file gives the defaults. Callers don't change the record. */
 export async function getSettings(): Promise<Settings> {
@@ -18,13 +20,11 @@ export async function getSettings(): Promise<Settings> {
 export function updateSettings(
   change: (settings: Settings) => Settings | undefined,
 ): Promise<Settings> {
-  const changed = lastChange.then(async () => {
+  return inTurn(settingsPath(), async () => {
     const before = await getSettings();
     const next = change(before);
     return next ? write(next) : before;
   });
-  lastChange = changed.catch(() => {});
-  return changed;
 }
 
 /** Replaces single keys, each whole. A key is removed with `updateSettings`. */
@@ -58,16 +58,15 @@ export function settingsPath(): string {
 
 let current: Settings | null = null;
 let loading: Promise<Settings> | null = null;
-let lastChange: Promise<unknown> = Promise.resolve();
 /** The file holds something that could not be used, which the next write would destroy. */
 let isFileUnusable = false;
 
 async function load(): Promise<Settings> {
   try {
-    const raw: unknown = JSON.parse(await readFile(settingsPath(), 'utf8'));
-    current = Settings.parse(migrateRawSettings(raw));
-  } catch (error) {
-    isFileUnusable = !isMissing(error);
+    const text = await readText(settingsPath());
+    current = text === null ? defaultSettings() : parseJson('settings.json', StoredSettings, text);
+  } catch {
+    isFileUnusable = true;
     current = defaultSettings();
   }
   return current;
@@ -81,8 +80,7 @@ async function write(next: Settings): Promise<Settings> {
     await copyAside(path);
     isFileUnusable = false;
   }
-  await writeFile(`${path}.tmp`, JSON.stringify(settings, null, 2));
-  await rename(`${path}.tmp`, path);
+  await atomicWriteFile(path, JSON.stringify(settings, null, 2));
   current = settings;
   return settings;
 }
@@ -99,6 +97,8 @@ export function migrateRawSettings(raw: unknown): unknown {
   }
   return settings;
 }
+
+const StoredSettings = z.preprocess(migrateRawSettings, Settings);
 
 function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

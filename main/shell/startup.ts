@@ -1,8 +1,10 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
 import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
 import { allWritten } from '../core/files';
+import { allAnswered } from '../core/ipc';
 import { getSettings } from '../core/settings';
 import { removeUnfinishedImports } from '../recording/importMedia';
 import { applyGlobalRecordShortcut } from '../recording/quickRecord';
@@ -18,6 +20,9 @@ import { seedSamplesIfNeeded } from './samples/seedSamples';
 
 /** The embedded player refuses to run on a page that doesn't say who shows it. */
 const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
+
+/** Longer than any change of files takes; a request that waits for a model would take minutes. */
+const LAST_REQUESTS_MS = 1000;
 
 /** Steps of areas that are still to be built, each called in its place in the order. */
 const toCome = {
@@ -43,7 +48,7 @@ export async function startUp(): Promise<void> {
   const window = createWindow();
 
   platform.app.on('before-quit', () => aiWorker.stop());
-  platform.app.on('will-quit', allWritten);
+  platform.app.on('will-quit', finishChanges);
   void attempt('resolveLlmConfig', pushLlmConfigToWorker);
   void attempt('migrateLegacyModels', migrateLegacyModels);
   // Further processes would only slow down the window's first picture.
@@ -60,6 +65,12 @@ export async function startUp(): Promise<void> {
   );
   toCome.startStudyReminders();
   void attempt('startSync', toCome.startSync);
+}
+
+/** Many a request changes several files, so each gets a moment to come to its end. */
+async function finishChanges(): Promise<void> {
+  await Promise.race([allAnswered(), delay(LAST_REQUESTS_MS)]);
+  await allWritten();
 }
 
 async function repairRecordings(): Promise<void> {

@@ -1,9 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
 import { ArtifactTypeId } from '../../shared/artifactTypes';
 import { Id } from '../../shared/session';
 import { parseJson } from '../../shared/sessionFiles';
-import { isMissing } from '../core/files';
+import { readText } from '../core/files';
 import { changeJson, emptyWhenMissing, nextId, readJson } from './foundations';
 import {
   artifactPath,
@@ -65,13 +64,8 @@ export async function readArtifact(
   extractionId = PRIMARY_EXTRACTION_ID,
 ): Promise<GenericArtifact | null> {
   const file = `${artifactTypeId}.json`;
-  const path = pathOf(sessionId, artifactTypeId, extractionId);
-  try {
-    return parseJson(file, GenericArtifact, await readFile(path, 'utf8'));
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
+  const text = await readText(pathOf(sessionId, artifactTypeId, extractionId));
+  return text === null ? null : parseJson(file, GenericArtifact, text);
 }
 
 /** The items that are not dismissed; none when the file is missing or invalid. */

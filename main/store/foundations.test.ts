@@ -2,11 +2,11 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { z } from 'zod';
+import { inTurn } from '../core/files';
 import {
   changeJson,
   cut,
   emptyWhenMissing,
-  inTurn,
   joinNext,
   mustExist,
   nextId,

@@ -1,11 +1,11 @@
 import { readFileSync, type Stats, statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { basename, join, resolve, sep } from 'node:path';
+import { basename, join, sep } from 'node:path';
 import type { ZodType } from 'zod';
 import { platform } from '../../platform';
 import { messageOf } from '../../shared/messageOf';
 import { parseJson, sessionFiles } from '../../shared/sessionFiles';
-import { atomicWriteFile, copyAside, isMissing } from '../core/files';
+import { atomicWriteFile, copyAside, inTurn, isMissing } from '../core/files';
 
 // ---- Ids and paths
 
@@ -78,23 +78,6 @@ export async function readJson<T>(path: string, schema: ZodType<T>): Promise<Jso
   } catch (error) {
     return { state: 'invalid', reason: messageOf(error) };
   }
-}
-
-const turns = new Map<string, Promise<unknown>>();
-
-/**
- * Runs the task after every earlier one for the same path has settled. Every writer of a workspace
- * or session file takes its turn here, or one change would undo another. A task must not call
- * `inTurn` for its own path: it would wait for itself.
- */
-export function inTurn<T>(path: string, task: () => T | Promise<T>): Promise<T> {
-  const key = resolve(path);
-  const result = (turns.get(key) ?? Promise.resolve()).then(task);
-  const settled = result.then(ignore, ignore).then(() => {
-    if (turns.get(key) === settled) turns.delete(key);
-  });
-  turns.set(key, settled);
-  return result;
 }
 
 type Change<T> = (value: T) => T | undefined | Promise<T | undefined>;

@@ -7,16 +7,8 @@ import {
   Tasks,
   Transcript,
 } from '../../shared/sessionFiles';
-import { atomicWriteFile } from '../core/files';
-import {
-  changeJson,
-  cut,
-  emptyWhenMissing,
-  inTurn,
-  mustExist,
-  nextId,
-  sessionDir,
-} from './foundations';
+import { atomicWriteFile, inTurn } from '../core/files';
+import { changeJson, cut, emptyWhenMissing, mustExist, nextId, sessionDir } from './foundations';
 import { rebuildTimeline } from './sessionFolder';
 import { assertNotInUse } from './sessionUse';
 

@@ -1,14 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { FloatSeconds, Id, Version } from '../../shared/session';
-import { atomicWriteFile, isMissing } from '../core/files';
+import { atomicWriteFile, inTurn, readText } from '../core/files';
 import {
   changeJson,
   cut,
   emptyWhenMissing,
-  inTurn,
   isSameList,
   now,
   readJson,
@@ -22,14 +21,7 @@ const MOST_NOTES_BYTES = 262_144;
 export function readNotes(sessionId: string): Promise<string> {
   const path = notesPath(sessionId);
   // In turn, or the text from before a save could be opened and edited after it.
-  return inTurn(path, async () => {
-    try {
-      return await readFile(path, 'utf8');
-    } catch (error) {
-      if (isMissing(error)) return '';
-      throw error;
-    }
-  });
+  return inTurn(path, async () => (await readText(path)) ?? '');
 }
 
 export async function writeNotes(sessionId: string, text: string): Promise<void> {

@@ -4,11 +4,10 @@ import { platform } from '../../platform';
 import type { SessionListItem } from '../../shared/records';
 import { SESSION_THUMBNAIL_FILE, type Session, type Space } from '../../shared/session';
 import { parseSessionFile } from '../../shared/sessionFiles';
-import { isMissing } from '../core/files';
+import { inTurn, isMissing } from '../core/files';
 import { tellDeleted } from './deletions';
 import {
   forgetFilesIn,
-  inTurn,
   joinNext,
   mapInParallel,
   now,

@@ -114,7 +114,7 @@ export async function onCaptureFrame(
 
 async function takeFrame(current: CaptureRun, index: number, jpeg: Uint8Array): Promise<Decision> {
   const path = screenshotPath(current.recording.sessionId, index);
-  await atomicWriteFile(path, jpeg);
+  await atomicWriteFile(path, jpeg, { flush: false });
   const { dedup } = CAPTURE_QUALITY_PRESETS[current.recording.quality];
   if (dedup) {
     const score = await scoreFrame(jpeg).catch(() => null);

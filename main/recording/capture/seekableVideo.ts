@@ -1,4 +1,4 @@
-import { rename, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import {
   type EncodedPacket,
   EncodedPacketSink,
@@ -10,6 +10,7 @@ import {
   WEBM,
   WebMOutputFormat,
 } from 'mediabunny';
+import { moveIntoPlace } from '../../core/files';
 
 /** A source sends the same picture again at least twice a second; what ends earlier has ended. */
 const PICTURE_STAYS_SEC = 1;
@@ -24,7 +25,7 @@ export async function makeSeekable(path: string, recordedSec = 0): Promise<numbe
   const newPath = `${path}.tmp`;
   try {
     const durationSec = await copyVideo(path, newPath, recordedSec);
-    await rename(newPath, path);
+    await moveIntoPlace(newPath, path);
     return durationSec;
   } catch (error) {
     await rm(newPath, { force: true });

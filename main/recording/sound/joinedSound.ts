@@ -11,8 +11,8 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isMissing } from '../../core/files';
-import { inTurn, mapInParallel, sessionDir } from '../../store/foundations';
+import { inTurn, isMissing } from '../../core/files';
+import { mapInParallel, sessionDir } from '../../store/foundations';
 import { type Track, trackDir } from '../../store/sessionFolder';
 import { type Chunk, listChunks } from './chunks';
 import { SAMPLE_RATE, WAV_HEADER_BYTES, wavHeader, wavSeconds } from './wav';

@@ -1,5 +1,5 @@
 import { createHash, type Hash } from 'node:crypto';
-import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { platform } from '../../../platform';
 import { BUILD } from '../../../shared/build';
@@ -8,6 +8,7 @@ import { failure } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
 import type { ModelId } from '../../../shared/settings';
 import { MODEL_CATALOG } from '../../../shared/speechModels';
+import { moveIntoPlace } from '../../core/files';
 import { modelPath, SMALLEST_MODEL_BYTES } from './modelFiles';
 
 export type ModelDownloadProgress = EventPayload<'whisper:modelDownloadProgress'>;
@@ -37,7 +38,7 @@ export async function downloadModel(id: ModelId): Promise<void> {
   const temporaryPath = `${modelPath(id)}.tmp`;
   try {
     const { bytes, bytesTotal } = await fetchInto(temporaryPath, id, cancel.signal);
-    await rename(temporaryPath, modelPath(id));
+    await moveIntoPlace(temporaryPath, modelPath(id));
     report({ modelId: id, bytesDone: bytes, bytesTotal, finished: { ok: true, bytes } });
   } catch (problem) {
     await rm(temporaryPath, { force: true }).catch(() => {});

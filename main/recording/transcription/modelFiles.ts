@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { platform } from '../../../platform';
 import type { ModelId } from '../../../shared/settings';
 import { MODEL_CATALOG } from '../../../shared/speechModels';
+import { moveIntoPlace } from '../../core/files';
 import { userDataFile } from '../../store/foundations';
 
 /** A smaller file is an error page or what a broken copy left. */
@@ -52,9 +53,16 @@ export async function migrateLegacyModels(): Promise<void> {
     // An update may have moved the program, and left a link that leads nowhere.
     await rm(target, { force: true })
       .then(() => symlink(source, target))
-      .catch(() => copyFile(source, target))
+      .catch(() => copyWhole(source, target))
       .catch(() => {});
   }
+}
+
+/** One that is stopped half-way must not pass for an installed model. */
+async function copyWhole(source: string, target: string): Promise<void> {
+  const temporaryPath = `${target}.tmp`;
+  await copyFile(source, temporaryPath);
+  await moveIntoPlace(temporaryPath, target);
 }
 
 /** Finds the pauses in a sound before it is recognised; null when none is installed. */

@@ -13,9 +13,10 @@ import {
   coalescedAtomicWrite,
   copyAside,
   flushCoalescedWrites,
+  inTurn,
 } from '../../core/files';
 import { updateSettings } from '../../core/settings';
-import { inTurn, largestNumber } from '../../store/foundations';
+import { largestNumber } from '../../store/foundations';
 import { type Track, updateSessionRecord } from '../../store/sessionFolder';
 import { isInUse } from '../../store/sessionUse';
 import { buildTimeline } from '../../store/timeline';

@@ -1,9 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { parseJson, type Speaker, Transcript } from '../../../shared/sessionFiles';
-import { atomicWriteFile, isMissing } from '../../core/files';
-import { inTurn, sessionDir } from '../../store/foundations';
+import { atomicWriteFile, inTurn, readText } from '../../core/files';
+import { sessionDir } from '../../store/foundations';
 import type { Track } from '../../store/sessionFolder';
 
 export const SPEAKER_OF: Record<Track, Speaker> = {
@@ -18,13 +17,8 @@ export function transcriptPath(sessionId: string): string {
 /** Null when the session has none yet. */
 export async function readTranscript(sessionId: string): Promise<Transcript | null> {
   const path = transcriptPath(sessionId);
-  let text: string;
-  try {
-    text = await readFile(path, 'utf8');
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
+  const text = await readText(path);
+  if (text === null) return null;
   try {
     return parse(text);
   } catch (error) {
@@ -38,7 +32,7 @@ export async function readTranscript(sessionId: string): Promise<Transcript | nu
 
 /** Anything may have been written since the file was read. */
 async function cutOffRest(path: string): Promise<void> {
-  const text = await readFile(path, 'utf8');
+  const text = (await readText(path)) ?? '';
   const end = endOfFirstValue(text);
   if (end < text.length) await atomicWriteFile(path, text.slice(0, end));
 }
