@@ -2,6 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Session, type SessionStatus } from '../../shared/session';
 import { readJson, sessionDir } from '../store/foundations';
+import { removeTemporaryFiles } from '../store/leftovers';
 import { rebuildTimeline, updateSessionRecord } from '../store/sessionFolder';
 import { readSessions } from '../store/sessions';
 import { isInUse } from '../store/sessionUse';
@@ -49,6 +50,7 @@ export async function recoverSession(sessionId: string): Promise<Recovery> {
     status: 'ready',
     endedAt: session.endedAt ?? endedAt,
   }));
+  await removeTemporaryFiles(join(folder, 'screenshots'));
   if (!(await exists(join(folder, 'timeline.json')))) rebuildTimeline(sessionId);
   return { recovered: true, status: 'ready', reason: 'recovered', found };
 }

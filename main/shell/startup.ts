@@ -11,6 +11,7 @@ import { applyGlobalRecordShortcut } from '../recording/quickRecord';
 import { reconcileStaleSessions } from '../recording/recover';
 import { migrateLegacyModels } from '../recording/transcription/modelFiles';
 import { reconcileIndex } from '../search/reconcile';
+import { removeTemporaryFiles } from '../store/leftovers';
 import { registerAllIpcHandlers } from './handlers/index';
 import { initMainI18n, resolveUiLanguage } from './i18n';
 import { createWindow } from './mainWindow';
@@ -21,6 +22,8 @@ import { seedSamplesIfNeeded } from './samples/seedSamples';
 /** The embedded player refuses to run on a page that doesn't say who shows it. */
 const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
 
+/** Looking through thousands of folders can wait until the user has found what they came for. */
+const TIDY_AFTER_MS = 60_000;
 /** Longer than any change of files takes; a request that waits for a model would take minutes. */
 const LAST_REQUESTS_MS = 1000;
 
@@ -59,6 +62,7 @@ export async function startUp(): Promise<void> {
   if (window.isDestroyed()) return;
   aiWorker.start();
   void attempt('search index reconcile', reconcileIndex);
+  setTimeout(removeTemporaryFiles, TIDY_AFTER_MS).unref();
   toCome.initAutoUpdater();
   void attempt('applyGlobalRecordShortcut', async () =>
     applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),

@@ -1,6 +1,6 @@
 import { access, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { updateSettings } from '../core/settings';
 import {
   appendArtifactItem,
@@ -79,6 +79,38 @@ test('readings are added, changed and removed with their folder', async () => {
   await expect(deleteExtraction('read', '..')).rejects.toThrow('invalid extractionId: ..');
 });
 
+test('a reading that is deleted while a model writes it stays away', async () => {
+  await writeSession('late');
+  const { id } = await createExtraction('late', 'student');
+  const add = () => appendArtifactItem('late', 'flashcards', id, { front: 'a' });
+  await Promise.all([deleteExtraction('late', id), add().catch(() => {})]);
+  await expect(add()).rejects.toThrow('unknown extraction');
+  await vi.waitFor(() => expect(access(extractionDir('late', id))).rejects.toThrow('ENOENT'));
+});
+
+test('of an earlier start, a reading that nothing was written for is gone', async () => {
+  const reading = (id: string, createdAt: string) => {
+    return { id, lensId: 'student', createdAt, updatedAt: createdAt };
+  };
+  const before = '2026-01-01T09:00:00.000Z';
+  const extractions = [
+    reading('primary', before),
+    reading('cut-off', before),
+    reading('written', before),
+    reading('being-written', new Date().toISOString()),
+  ];
+  await writeSession(
+    'cut',
+    {},
+    {
+      'extractions.json': { schemaVersion: 1, extractions },
+      'extractions/written/summary.md': 'x',
+    },
+  );
+  const ids = (await listExtractions('cut')).map(({ id }) => id);
+  expect(ids).toEqual(['primary', 'written', 'being-written']);
+});
+
 test('the chosen language of a reading is remembered', async () => {
   await writeSession('language');
   expect(await rememberExtractionLanguage('language', 'primary', 'auto')).toBeUndefined();
@@ -90,8 +122,9 @@ test('the chosen language of a reading is remembered', async () => {
 
 test('items are added and changed one at a time, in the reading they belong to', async () => {
   await writeSession('cards');
+  const { id: own } = await createExtraction('cards', 'student');
   const add = (front: string) =>
-    appendArtifactItem('cards', 'flashcards', 'own', { front }, front ? ['u1'] : []);
+    appendArtifactItem('cards', 'flashcards', own, { front }, front ? ['u1'] : []);
   expect(await Promise.all([add('a'), add('b'), add('c')])).toEqual([
     { itemId: 'a0' },
     { itemId: 'a1' },
@@ -99,10 +132,10 @@ test('items are added and changed one at a time, in the reading they belong to',
   ]);
   expect(await readArtifact('cards', 'flashcards')).toBeNull();
   const patch = { fields: { front: '', back: 'B' }, dismissed: true };
-  expect(await updateArtifactItem('cards', 'flashcards', 'own', 'a1', patch)).toBe(true);
-  expect(await updateArtifactItem('cards', 'flashcards', 'own', 'a9', patch)).toBe(false);
-  expect(await updateArtifactItem('cards', 'topics', 'own', 'a0', patch)).toBe(false);
-  expect((await readArtifact('cards', 'flashcards', 'own'))?.items[1]).toEqual({
+  expect(await updateArtifactItem('cards', 'flashcards', own, 'a1', patch)).toBe(true);
+  expect(await updateArtifactItem('cards', 'flashcards', own, 'a9', patch)).toBe(false);
+  expect(await updateArtifactItem('cards', 'topics', own, 'a0', patch)).toBe(false);
+  expect((await readArtifact('cards', 'flashcards', own))?.items[1]).toEqual({
     id: 'a1',
     fields: { back: 'B' },
     sources: ['u1'],
@@ -110,7 +143,7 @@ test('items are added and changed one at a time, in the reading they belong to',
     dismissed: true,
     added: true,
   });
-  expect((await readVisibleItems('cards', 'own', 'flashcards')).map(({ id }) => id)).toEqual([
+  expect((await readVisibleItems('cards', own, 'flashcards')).map(({ id }) => id)).toEqual([
     'a0',
     'a2',
   ]);

@@ -2,6 +2,7 @@ import { access, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { ExtractionIdWire } from '../../shared/records';
+import { isMissing } from '../core/files';
 import { getSettings } from '../core/settings';
 import { lensConfigForSession } from './folders';
 import {
@@ -56,11 +57,13 @@ export function artifactPath(sessionId: string, extractionId: string, filename: 
   return join(extractionDir(sessionId, extractionId), filename);
 }
 
-/** Fails when the session is gone: what a model still writes must not bring its folder back. */
+/** Fails when the reading or its session is gone: what a model still writes must not bring it back. */
 export async function ensureExtractionDir(sessionId: string, extractionId: string): Promise<void> {
   const folder = extractionDir(sessionId, extractionId);
   if (isPrimary(extractionId)) return;
   await access(sessionDir(sessionId));
+  const extractions = await listExtractions(sessionId);
+  if (!extractions.some(({ id }) => id === extractionId)) throw unknownExtraction(extractionId);
   await mkdir(folder, { recursive: true });
 }
 
@@ -70,8 +73,24 @@ export async function ensureExtractionDir(sessionId: string, extractionId: strin
 export async function listExtractions(sessionId: string): Promise<ExtractionMeta[]> {
   const read = await readJson(listPath(sessionId), ExtractionsFile);
   if (read.state === 'invalid') return mustExist('invalid', read.reason);
-  if (read.state === 'ok' && hasPrimary(read.value.extractions)) return read.value.extractions;
-  return changeExtractions(sessionId, (extractions) => extractions);
+  const extractions = read.state === 'ok' ? read.value.extractions : [];
+  const cutOff = await neverWritten(sessionId, extractions);
+  if (hasPrimary(extractions) && cutOff.size === 0) return extractions;
+  return changeExtractions(sessionId, (all) => all.filter(({ id }) => !cutOff.has(id)));
+}
+
+/** The program ended before a model had written anything of them. */
+async function neverWritten(
+  sessionId: string,
+  extractions: ExtractionMeta[],
+): Promise<Set<string>> {
+  const ids = new Set<string>();
+  for (const { id, createdAt } of extractions) {
+    if (isPrimary(id) || Date.parse(createdAt) >= performance.timeOrigin) continue;
+    const isGone = await access(extractionDir(sessionId, id)).then(() => false, isMissing);
+    if (isGone) ids.add(id);
+  }
+  return ids;
 }
 
 export async function createExtraction(
@@ -118,22 +137,29 @@ export async function setExtractionLens(
     lensId,
     updatedAt: now(),
   });
-  if (!changed) throw new Error(`unknown extraction: ${extractionId}`);
+  if (!changed) throw unknownExtraction(extractionId);
   return changed;
 }
 
 export async function deleteExtraction(sessionId: string, extractionId: string): Promise<void> {
-  const folder = extractionDir(sessionId, extractionId);
+  extractionDir(sessionId, extractionId); // refuses a bad id
   if (isPrimary(extractionId)) throw new Error('cannot delete the primary extraction');
   await changeExtractions(sessionId, (extractions) =>
     extractions.filter(({ id }) => id !== extractionId),
   );
-  await rm(folder, { recursive: true, force: true });
+  await removeFiles(sessionId, extractionId);
 }
 
-/** Says that something in the reading is newer. */
+async function removeFiles(sessionId: string, extractionId: string): Promise<void> {
+  if (isPrimary(extractionId)) return; // they are the session's own
+  await rm(extractionDir(sessionId, extractionId), { recursive: true, force: true });
+}
+
+/** Comes after every change of something in the reading. */
 export async function touchExtraction(sessionId: string, extractionId: string): Promise<void> {
-  await changeExtraction(sessionId, extractionId, { updatedAt: now() });
+  const changed = await changeExtraction(sessionId, extractionId, { updatedAt: now() });
+  // Deleted while the change was being written, which may have made its folder anew.
+  if (!changed) await removeFiles(sessionId, extractionId);
 }
 
 export async function lensIdForExtraction(
@@ -220,6 +246,10 @@ async function firstLensOf(sessionId: string): Promise<string> {
     () => 'business',
   );
   return { study: 'student', legal: 'legal' }[space] ?? 'meetings';
+}
+
+function unknownExtraction(extractionId: string): Error {
+  return new Error(`unknown extraction: ${extractionId}`);
 }
 
 function listPath(sessionId: string): string {

@@ -1,4 +1,4 @@
-import { access, readFile, utimes, writeFile } from 'node:fs/promises';
+import { access, readFile, symlink, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -37,6 +37,7 @@ test('the list holds every readable session, newest first, with its media', asyn
   await writeSession('damaged', {}, { 'session.json': '{' });
   await writeSession('odd', { startedAt: '2025-01-01T09:00:00.000Z' }, { mic: 'not a folder' });
   await writeFile(join(sessionsRoot(), 'stray.txt'), 'x');
+  await symlink('video', join(sessionsRoot(), 'odd/video')); // to itself
   // A copy made in the file manager still carries the original's id.
   await writeSession('copy', { id: 'old' });
 

@@ -1,0 +1,24 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { breathe, userDataFile } from './foundations';
+
+/** The browser's own, and the media of a session: thousands of files, each written only once. */
+const LEFT_ALONE = /^(browser.*|mic|system|screenshots)$/;
+
+/** Removes what a killed program was writing beside its files. Never fails. */
+export async function removeTemporaryFiles(folder = userDataFile()): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  for (const entry of entries) {
+    await breathe();
+    const path = join(folder, entry.name);
+    if (entry.isDirectory() && !LEFT_ALONE.test(entry.name)) await removeTemporaryFiles(path);
+    else if (entry.isFile() && entry.name.endsWith('.tmp') && (await isOfEarlierStart(path))) {
+      await rm(path, { force: true }).catch(() => {});
+    }
+  }
+}
+
+async function isOfEarlierStart(path: string): Promise<boolean> {
+  const found = await stat(path).catch(() => null);
+  return found !== null && found.mtimeMs < performance.timeOrigin;
+}
