@@ -11,6 +11,9 @@ export default defineConfig({
           name: 'modules',
           include: ['{shared,platform,main,bridge,renderer,scripts}/**/*.test.{ts,tsx}'],
           setupFiles: ['test/userDataFolder.ts'],
+          // Child programs take their time on a busy computer.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {

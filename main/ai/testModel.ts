@@ -10,8 +10,6 @@ import { pushLlmConfigToWorker } from './llmConfig';
 import { aiWorker } from './worker';
 
 // A process of its own takes its time to start on a busy computer.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
-
 /** For tests: the real AI worker, on the stand-in model server. */
 export async function startTestModel(): Promise<ModelServer> {
   await buildWorker();

@@ -11,8 +11,6 @@ import { transcribeSession } from './transcribe';
 import { readTranscript } from './transcriptFile';
 import { onTranscriptionProgress } from './transcriptionProgress';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 afterEach(() => {
   vi.useRealTimers();
 });

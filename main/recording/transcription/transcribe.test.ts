@@ -14,9 +14,6 @@ import { readTranscript } from './transcriptFile';
 import { onTranscriptionProgress, type TranscriptionProgress } from './transcriptionProgress';
 import { cancelTranscription } from './transcriptionRuns';
 
-// Child programs take their time on a busy computer.
-vi.setConfig({ testTimeout: 60_000 });
-
 let sessions = 0;
 
 beforeEach(async () => {
@@ -126,23 +123,26 @@ test('a cancelled run is taken up where it stopped, and ends with the same text'
   });
 });
 
-test('a new run leaves a finished transcript whole until it has another', async () => {
-  const utterances = [{ id: 'u4', speakerId: 'spk_self', startSec: 1, endSec: 2, text: 'old' }];
-  const old = { speakers: [{ id: 'spk_self' }], utterances };
-  const id = await newSession();
-  await writeSession(id, {}, { 'transcript.json': document(id, old) });
-  await recordSpeech(id, 'mic', [...say('a new text', 1), ...say('and more', 5)], 10);
+test.each([{}, { restart: true }])(
+  'a new run (%j) leaves a finished transcript whole until it has another',
+  async (options) => {
+    const utterances = [{ id: 'u4', speakerId: 'spk_self', startSec: 1, endSec: 2, text: 'old' }];
+    const old = { speakers: [{ id: 'spk_self' }], utterances };
+    const id = await newSession();
+    await writeSession(id, {}, { 'transcript.json': document(id, old) });
+    await recordSpeech(id, 'mic', [...say('a new text', 1), ...say('and more', 5)], 10);
 
-  await installStandInModel(userDataFile(), { speed: 50 });
-  const stop = onTranscriptionProgress(({ segment }) => segment && cancelTranscription(id));
-  await expect(transcribeSession(id)).rejects.toThrow('cancelled');
-  stop();
-  expect(await readTranscript(id)).toMatchObject(old);
+    await installStandInModel(userDataFile(), { speed: 50 });
+    const stop = onTranscriptionProgress(({ segment }) => segment && cancelTranscription(id));
+    await expect(transcribeSession(id, options)).rejects.toThrow('cancelled');
+    stop();
+    expect(await readTranscript(id)).toMatchObject(old);
 
-  await transcribeSession(id);
-  // Tasks may name the old u4.
-  expect((await readTranscript(id))?.utterances.map(({ id }) => id)).toEqual(['u5', 'u6']);
-});
+    await transcribeSession(id, options);
+    // Tasks may name the old u4.
+    expect((await readTranscript(id))?.utterances.map(({ id }) => id)).toEqual(['u5', 'u6']);
+  },
+);
 
 test('a missing model is named, and costs nothing', async () => {
   const old = { speakers: [], utterances: [] };

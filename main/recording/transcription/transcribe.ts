@@ -37,7 +37,7 @@ import { writeLastErrorLog } from './whisperErrorLog';
 export interface TranscribeOptions {
   language?: LanguageCode;
   source?: Track | 'both';
-  /** Forgets the transcript there is. */
+  /** Begins at the start, wherever the last run stopped. */
   restart?: boolean;
 }
 
@@ -110,8 +110,9 @@ async function prepare(
   const asked = await spokenLanguage(sessionId, language);
   if (language) rememberLanguage(language);
 
-  const stored = await readStored(sessionId, restart);
-  const start = startingPoint(stored, totalSec);
+  const stored = await readStored(sessionId);
+  // Also then a finished text stays until there is another.
+  const start = startingPoint(restart && stored?.progress ? null : stored, totalSec);
   return {
     sessionId,
     signal,
@@ -161,10 +162,9 @@ function rememberLanguage(language: LanguageCode): void {
   ).catch(() => {});
 }
 
-async function readStored(sessionId: string, restart?: boolean): Promise<Transcript | null> {
+async function readStored(sessionId: string): Promise<Transcript | null> {
   const path = transcriptPath(sessionId);
-  // Also waits for a change that is being written.
-  await inTurn(path, () => (restart ? rm(path, { force: true }) : undefined));
+  await flushCoalescedWrites(path);
   try {
     return await readTranscript(sessionId);
   } catch (error) {
