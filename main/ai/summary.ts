@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises';
 import { failure } from '../../shared/failures';
 import { atomicWriteFile, inTurn, isMissing } from '../core/files';
 import { emitEvent } from '../core/ipc';
-
 import {
   artifactPath,
   ensureExtractionDir,

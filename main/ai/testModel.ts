@@ -9,7 +9,6 @@ import { userDataFile } from '../store/foundations';
 import { pushLlmConfigToWorker } from './llmConfig';
 import { aiWorker } from './worker';
 
-// A process of its own takes its time to start on a busy computer.
 /** For tests: the real AI worker, on the stand-in model server. */
 export async function startTestModel(): Promise<ModelServer> {
   await buildWorker();
