@@ -1,3 +1,4 @@
+import { createListeners } from '../../core/listeners';
 import { chunkPath, writeChunkFile } from './chunks';
 
 export interface WrittenChunk {
@@ -9,15 +10,10 @@ export interface WrittenChunk {
 
 const LAST_INDEX = 999_999;
 
-const listeners = new Set<(chunk: WrittenChunk) => void>();
+const written = createListeners<WrittenChunk>();
 
 /** Hears of every microphone chunk once it is on disk. */
-export function onMicChunk(listener: (chunk: WrittenChunk) => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
+export const onMicChunk = written.add;
 
 /** Doesn't ask whether the session is live: its last chunk may come after the end. */
 export async function appendMicChunk(
@@ -31,6 +27,6 @@ export async function appendMicChunk(
   const path = chunkPath(sessionId, 'mic', index);
   await writeChunkFile(path, new Uint8Array(wav));
   const bytes = wav.byteLength;
-  for (const listener of listeners) listener({ sessionId, index, path, bytes });
+  written.tell({ sessionId, index, path, bytes });
   return { path, bytes };
 }

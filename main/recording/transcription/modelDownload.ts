@@ -9,6 +9,7 @@ import { messageOf } from '../../../shared/messageOf';
 import type { ModelId } from '../../../shared/settings';
 import { MODEL_CATALOG } from '../../../shared/speechModels';
 import { moveIntoPlace } from '../../core/files';
+import { createListeners } from '../../core/listeners';
 import { modelPath, SMALLEST_MODEL_BYTES } from './modelFiles';
 
 export type ModelDownloadProgress = EventPayload<'whisper:modelDownloadProgress'>;
@@ -18,16 +19,9 @@ const SILENT_MS = 60_000;
 const PROBE_MS = 20_000;
 
 const running = new Map<ModelId, AbortController>();
-const listeners = new Set<(progress: ModelDownloadProgress) => void>();
+const reports = createListeners<ModelDownloadProgress>();
 
-export function onModelDownloadProgress(
-  listener: (progress: ModelDownloadProgress) => void,
-): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
+export const onModelDownloadProgress = reports.add;
 
 /** Installs a model, whole and with the announced content, or leaves nothing behind. */
 export async function downloadModel(id: ModelId): Promise<void> {
@@ -39,11 +33,11 @@ export async function downloadModel(id: ModelId): Promise<void> {
   try {
     const { bytes, bytesTotal } = await fetchInto(temporaryPath, id, cancel.signal);
     await moveIntoPlace(temporaryPath, modelPath(id));
-    report({ modelId: id, bytesDone: bytes, bytesTotal, finished: { ok: true, bytes } });
+    reports.tell({ modelId: id, bytesDone: bytes, bytesTotal, finished: { ok: true, bytes } });
   } catch (problem) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     const error = messageOf(cancel.signal.aborted ? failure('cancelled') : problem);
-    report({
+    reports.tell({
       modelId: id,
       bytesDone: 0,
       bytesTotal: approxBytes,
@@ -124,7 +118,7 @@ async function receive(
     const record = progress(bytes);
     if (bytes - reported <= REPORT_EVERY_BYTES) continue;
     reported = bytes;
-    report(record);
+    reports.tell(record);
   }
 }
 
@@ -162,8 +156,4 @@ function addressOf(id: ModelId): string {
   const { url } = MODEL_CATALOG[id];
   const hub = platform.app.isPackaged ? undefined : process.env.ORBELO_MODEL_HUB;
   return hub ? url.replace(BUILD.modelHub, () => hub) : url;
-}
-
-function report(progress: ModelDownloadProgress): void {
-  for (const listener of listeners) listener(progress);
 }
