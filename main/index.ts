@@ -1,5 +1,6 @@
 import { platform } from '../platform';
 import { currentEdition, editionLabel } from '../shared/editions';
+import { messageOf } from '../shared/messageOf';
 
 // Whoever read the program's output may be gone by now.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
@@ -9,13 +10,14 @@ process.on('uncaughtException', (error) => console.error('[main]', error));
 
 platform.app.setName(editionLabel(currentEdition()));
 // Unpackaged builds may run side by side.
-if (platform.app.isPackaged && !platform.app.requestSingleInstanceLock()) {
+if (platform.app.isPackaged && !(await platform.app.requestSingleInstanceLock())) {
   platform.app.quit();
 } else {
   // The rest of the program loads while the browser starts.
   const [, { startUp }] = await Promise.all([platform.app.start(), import('./shell/startup')]);
   await startUp().catch((error) => {
     console.error('[startup]', error);
-    platform.app.quit(); // without a window nobody could end it
+    // Without a window nobody could end it.
+    platform.app.fail(`Orbelo could not start: ${messageOf(error)}`);
   });
 }

@@ -45,13 +45,17 @@ export interface App {
   appPath(): string;
   /** Helper programs and models that ship with the program. */
   resourcesPath(): string;
+  /** A folder of this run that only this user can read; it goes when the program ends. */
   tempPath(): string;
   locale(): string;
   /** The system's preferred languages, best first; empty when the system doesn't say. */
   preferredLanguages(): string[];
   versions(): { shell: string; browserEngine: string; scriptRuntime: string };
-  /** False when another start of this program already runs; that one then hears 'second-instance'. */
-  requestSingleInstanceLock(): boolean;
+  /**
+   * False when another start of this program already runs: that one has heard 'second-instance' by
+   * then. While it is just ending, this waits and takes its place.
+   */
+  requestSingleInstanceLock(): Promise<boolean>;
   registerAsHandlerOf(scheme: string): boolean;
   /**
    * Starts what shows the windows, so that it is ready by the time the first one is opened. Settles
@@ -63,6 +67,8 @@ export interface App {
    * Waits a few seconds for what the listeners promise.
    */
   quit(): void;
+  /** Ends it like `quit`, for a reason that the user is told in one sentence, and with a code that isn't 0. */
+  fail(reason: string): void;
   /** Has the program start again once it has quit. */
   relaunch(): void;
   on<E extends keyof AppEvents>(event: E, listener: (...args: AppEvents[E]) => void): () => void;

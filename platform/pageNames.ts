@@ -1,7 +1,7 @@
-/** What the main process and the script before the page have agreed on. */
-export const PAGE_ORIGIN = 'https://orbelo.invalid';
-
-/** With this the page posts to the main process; the layer's script takes it away as soon as it is there. */
+/**
+ * What the main process and the script before the page have agreed on. With this the page posts to the
+ * main process; the layer's script takes it away as soon as it is there.
+ */
 export const POST_BINDING = 'orbeloPost';
 
 /** Takes what the main process posts. */

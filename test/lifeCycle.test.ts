@@ -1,8 +1,20 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cp, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
+import {
+  cp,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  readlink,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { startApp } from './app';
@@ -85,40 +97,64 @@ async function openPorts(text: string): Promise<string[]> {
 }
 
 describe.skipIf(!hasVirtualDisplay)('a packaged build (needs Xvfb)', () => {
+  const program = () => join(folder, 'program');
+  const userData = () => join(folder, 'Orbelo');
   let display: VirtualDisplay;
+
   beforeAll(async () => {
     display = await startVirtualDisplay();
+    const root = fileURLToPath(new URL('..', import.meta.url));
+    await cp(join(root, 'dist'), join(program(), 'dist'), { recursive: true });
+    await cp(join(root, 'package.json'), join(program(), 'package.json'));
+    await symlink(join(root, 'node_modules'), join(program(), 'node_modules'));
+    await writeFile(join(program(), 'packaged'), '');
   });
   afterAll(() => display.stop());
 
-  test('runs once, and takes no setting from outside', async () => {
-    const program = join(folder, 'program');
-    const root = fileURLToPath(new URL('..', import.meta.url));
-    await cp(join(root, 'dist'), join(program, 'dist'), { recursive: true });
-    await cp(join(root, 'package.json'), join(program, 'package.json'));
-    await symlink(join(root, 'node_modules'), join(program, 'node_modules'));
-    await writeFile(join(program, 'packaged'), '');
-    const start = (...args: string[]) =>
-      spawn(process.execPath, [join(program, 'dist/main/index.js'), ...args], {
-        stdio: 'ignore',
-        env: {
-          ...process.env,
-          DISPLAY: display.name,
-          XDG_CONFIG_HOME: folder,
-          ORBELO_USER_DATA: join(folder, 'ignored'),
-          ORBELO_HEADLESS: '1',
-        },
-      });
+  function start({ args = [], env = {} }: { args?: string[]; env?: NodeJS.ProcessEnv } = {}) {
+    const main = spawn(process.execPath, [join(program(), 'dist/main/index.js'), ...args], {
+      stdio: ['ignore', 'ignore', 'pipe'],
+      env: {
+        ...process.env,
+        DISPLAY: display.name,
+        XDG_CONFIG_HOME: folder,
+        ORBELO_USER_DATA: join(folder, 'ignored'),
+        ORBELO_HEADLESS: '1',
+        ...env,
+      },
+    });
+    return { main, ended: once(main, 'exit'), said: text(main.stderr) };
+  }
 
+  test('runs once, takes no setting from outside, and keeps its folder to itself', async () => {
+    await mkdir(userData(), { mode: 0o755 });
     const first = start();
-    const userData = join(folder, 'Orbelo');
-    await vi.waitFor(async () => expect(await readdir(userData)).toContain('browser'), 20_000);
-    const second = start('lesson.brivana');
-    expect(await once(second, 'exit')).toEqual([0, null]);
-    expect(first.exitCode).toBeNull();
+    await vi.waitFor(async () => expect(await readdir(userData())).toContain('browser'), 20_000);
+    const second = start({ args: ['lesson.brivana'] });
+    expect(await second.ended).toEqual([0, null]);
+    expect(await readdir(join(userData(), 'hand-over'))).toEqual([]);
+    expect(first.main.exitCode).toBeNull();
+    expect((await stat(userData())).mode & 0o777).toBe(0o700);
     expect(await readdir(folder)).not.toContain('ignored');
     await vi.waitFor(async () => expect(await openPorts(folder)).toEqual([]), 20_000);
-    first.kill();
-    expect(await once(first, 'exit')).toEqual([0, null]);
+    first.main.kill();
+    const next = start(); // waits for the end of the first
+    expect(await first.ended).toEqual([0, null]);
+    await vi.waitFor(async () => expect(await openPorts(folder)).not.toEqual([]), 20_000);
+    next.main.kill();
+    expect(await next.ended).toEqual([0, null]);
+  });
+
+  test.each([
+    { fault: 'no screen', env: { DISPLAY: ':999' }, says: /there is no screen :999\.$/ },
+    {
+      fault: 'no folder',
+      env: { XDG_CONFIG_HOME: '/dev/null' },
+      says: /cannot use its folder \/dev\/null\/Orbelo: .+\.$/,
+    },
+  ])('with $fault ends with one sentence and a code that tells of it', async ({ env, says }) => {
+    const { ended, said } = start({ env });
+    expect(await ended).toEqual([1, null]);
+    expect((await said).trim()).toMatch(says);
   });
 });

@@ -297,6 +297,36 @@ describe('foreign pages', () => {
     expect(platform.windows.all()).toHaveLength(2);
   });
 
+  test.each([
+    ['a link', 'Object.assign(document.createElement("a"), { href: "?hud=1#x" }).click()'],
+    ['a script', '{ location.href = "/?overlay=1" }'],
+    ['a sent form', 'Object.assign(document.createElement("form"), { method: "post" })'],
+    [
+      'a form that opens a window',
+      'Object.assign(document.createElement("form"), { target: "_blank" })',
+    ],
+  ])('%s gives no window another role, nor loads it anew', async (_, script) => {
+    const handedOver = vi.fn();
+    for (const window of [main, capture]) {
+      const stop = window.on('foreign-address', handedOver);
+      const kept = await inPage(
+        window,
+        `{
+          const before = location.href;
+          globalThis.isKept = true;
+          const made = ${script.startsWith('{') ? `void (() => ${script})()` : script};
+          if (made) (document.body.append(made), made.submit());
+          await new Promise((resolve) => setTimeout(resolve, 500));
+          return isKept && location.href === before;
+        }`,
+      );
+      expect(kept).toBe(true);
+      stop();
+    }
+    expect(handedOver).not.toHaveBeenCalled();
+    expect(platform.windows.all()).toHaveLength(2);
+  });
+
   test('a blank document gives way to the page', async () => {
     const loaded = new Promise<void>((resolve) => main.on('ready-to-show', resolve));
     await inPage(main, "{ location.href = 'about:blank' }");

@@ -49,6 +49,7 @@ export async function startUp(): Promise<void> {
   await attempt('legal import', toCome.offerLegalImport);
   await seedSamplesIfNeeded();
   const window = createWindow();
+  platform.app.on('second-instance', () => window.show());
 
   platform.app.on('before-quit', () => aiWorker.stop());
   platform.app.on('will-quit', finishChanges);

@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import type { Protocol } from 'devtools-protocol';
 import { CAPTURE_HOST } from '../captureAddress';
 import type { Addresses, AddressRequest, AddressResponse } from '../index';
-import { PAGE_ORIGIN } from '../pageNames';
+import { PAGE_ORIGIN } from '../pageAddress';
 import type { Browser } from './browser';
 import { appFolder, bridgeScript, isPackaged } from './paths';
 
@@ -27,11 +27,16 @@ export const addresses: Addresses = {
   },
 };
 
+/** Whether the layer itself answers for an address, so that nobody else knows it. */
+export function isServed(url: string): boolean {
+  return URL.canParse(url) && responders.has(new URL(url).host);
+}
+
 export interface FrameRules {
-  /** Only the application's own pages may read its files; an embedded player's frame may not. */
-  isOwnPage(frameId: string): boolean;
-  /** True when the document must not load there: a window never leaves its page. */
-  refuseDocument(frameId: string, url: string): boolean;
+  /** Only the windows' own pages may read the application's files; an embedded player's frame may not. */
+  isWindow(frameId: string): boolean;
+  /** False when the document must not load there. */
+  admitsDocument(frameId: string, request: Protocol.Network.Request): boolean;
 }
 
 /** Answers the windows' requests for the application's own files, before they reach any network. */
@@ -56,15 +61,13 @@ async function handleRequest(
   { requestId, request, frameId, resourceType }: Protocol.Fetch.RequestPausedEvent,
   frames: FrameRules,
 ): Promise<void> {
+  if (resourceType === 'Document' && !frames.admitsDocument(frameId, request)) {
+    await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    return;
+  }
   const url = new URL(request.url);
   const respond = responders.get(url.host);
-  if (resourceType === 'Document' && url.origin + url.pathname !== `${PAGE_ORIGIN}/`) {
-    if (respond || frames.refuseDocument(frameId, request.url)) {
-      await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      return;
-    }
-  }
-  if (respond && frames.isOwnPage(frameId)) {
+  if (respond && frames.isWindow(frameId)) {
     await answer(browser, requestId, respond, url, request);
   } else if (url.host.endsWith('.invalid')) {
     await browser.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });

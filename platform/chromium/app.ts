@@ -1,19 +1,22 @@
-import { spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { execFileSync, spawn } from 'node:child_process';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { BUILD } from '../../shared/build';
+import { messageOf } from '../../shared/messageOf';
 import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
 import { firstAddress } from './firstAddress';
-import { leaveHandOver, takeHandOvers, wasLeftSince } from './handOver';
 import { registerLinkHandler } from './linkHandler';
-import { lockFile, releaseLocks } from './lock';
+import { preferredLanguages } from './locale';
+import { releaseLocks } from './lock';
+import { becomeOnlyInstance, takeHandOvers } from './onlyInstance';
 import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
 import { claimProfile } from './profile';
 import { prepareSecureStorage } from './secureStorage';
-import { serveWindows } from './windows';
+import { folderFault } from './startFaults';
+import { framedWindow, serveWindows } from './windows';
 
 type Listener = (...args: never[]) => unknown;
 
@@ -23,8 +26,9 @@ let browser: Browser | null = null;
 let browserEngine = '';
 let isOnlyInstance = false;
 let sharesUserData = false;
+let temporaryFolder = '';
 let stopHearing: (() => void) | null = null;
-let isQuitting = false;
+let isEnding = false;
 let startsAgain = false;
 
 export const app: App = {
@@ -41,38 +45,33 @@ export const app: App = {
   sharesUserData: () => sharesUserData,
   appPath: () => appFolder,
   resourcesPath: () => join(appFolder, 'resources'),
-  tempPath: tmpdir,
+  tempPath() {
+    // Some systems clear their temporary folder while the program runs.
+    if (!existsSync(temporaryFolder)) temporaryFolder = mkdtempSync(join(tmpdir(), 'orbelo-'));
+    return temporaryFolder;
+  },
   locale: () => preferredLanguages()[0] ?? 'en',
   preferredLanguages,
   versions: () => ({ shell: BUILD.version, browserEngine, scriptRuntime: process.versions.node }),
-  requestSingleInstanceLock() {
+  async requestSingleInstanceLock() {
     if (isOnlyInstance) return true;
-    const folder = app.userDataPath();
-    mkdirSync(folder, { recursive: true });
-    isOnlyInstance = lockFile(join(folder, 'instance.lock'));
-    if (!isOnlyInstance)
-      leaveHandOver(join(folder, 'hand-over'), {
-        args: [...app.args],
-        workingFolder: process.cwd(),
-      });
+    const handOver = { args: [...app.args], workingFolder: process.cwd() };
+    try {
+      isOnlyInstance = await becomeOnlyInstance(openUserData(), handOver);
+    } catch (error) {
+      app.fail(folderFault(app.userDataPath(), messageOf(error)));
+    }
     return isOnlyInstance;
   },
   registerAsHandlerOf: (scheme) =>
     registerLinkHandler(scheme, name, [process.execPath, process.argv[1]!]),
   start() {
-    startWindows().catch((error) => {
-      if (isQuitting) return;
-      console.error(error instanceof Error ? error.message : error);
-      process.exit(1);
-    });
+    startWindows().catch((error) => app.fail(messageOf(error)));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
     return prepareSecureStorage();
   },
-  quit() {
-    if (isQuitting) return;
-    isQuitting = true;
-    void quit();
-  },
+  quit: () => end(),
+  fail: (reason) => end(reason),
   relaunch() {
     startsAgain = true;
   },
@@ -95,20 +94,38 @@ async function emit<E extends keyof AppEvents>(event: E, ...args: AppEvents[E]):
 }
 
 function hearSecondInstances(): void {
-  stopHearing ??= takeHandOvers(
-    join(app.userDataPath(), 'hand-over'),
-    ({ args, workingFolder }) => {
-      void emit('second-instance', args, workingFolder);
-    },
-  );
+  stopHearing ??= takeHandOvers(app.userDataPath(), hasWindow, ({ args, workingFolder }) => {
+    void emit('second-instance', args, workingFolder);
+  });
+}
+
+/** The browser knows it first when the user closes the last one. */
+async function hasWindow(): Promise<boolean> {
+  const place = await framedWindow()
+    ?.bounds()
+    .catch(() => null);
+  return !!place && !isEnding;
+}
+
+/** What the user records is for nobody else, also where everybody may look into the others' homes. */
+function openUserData(): string {
+  const folder = app.userDataPath();
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const isOpen = (statSync(folder).mode & 0o077) !== 0;
+  // A folder that a developer names may be there for more than this.
+  if (isOpen && !developerSetting('ORBELO_USER_DATA')) chmodSync(folder, 0o700);
+  return folder;
 }
 
 async function startWindows(): Promise<void> {
-  const { profile, isFirst } = await claimProfile(app.userDataPath());
+  const { profile, isFirst } = await claimProfile(openUserData()).catch((error) => {
+    throw new Error(folderFault(app.userDataPath(), messageOf(error)));
+  });
   sharesUserData = !isFirst;
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
   const { startPage, hostRule } = await firstAddress();
+  const languages = preferredLanguages().join();
   browser = startBrowser({
     profile,
     headless,
@@ -118,12 +135,14 @@ async function startWindows(): Promise<void> {
     hostRule,
     extraArgs: [
       `--class=${name}`, // the desktop lists the windows under this name
+      ...(languages ? [`--accept-lang=${languages}`] : []),
       ...(developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? []),
     ],
   });
   const startedAt = performance.now();
   void browser.ended.then((fault) => {
-    if (isQuitting || fault === null || performance.now() - startedAt < STEADY_MS) return;
+    if (isEnding || fault === null) return;
+    if (performance.now() - startedAt < STEADY_MS) return app.fail(fault);
     console.error(`[app] starts again: ${fault}`);
     app.relaunch();
     app.quit();
@@ -139,31 +158,45 @@ async function startWindows(): Promise<void> {
 }
 
 const PATIENCE_MS = 5000;
-/** A browser that crashes sooner than this would do so for ever. */
+/** A browser that ends by itself sooner than this would do so for ever. */
 const STEADY_MS = 20_000;
 
-async function quit(): Promise<void> {
-  const startedAt = Date.now();
+/** Every way out leads through here. Only the first reason counts: the others follow from it. */
+function end(failure?: string): void {
+  if (isEnding) return;
+  isEnding = true;
+  if (failure !== undefined) {
+    console.error(failure);
+    tellDesktop(failure);
+    process.exitCode = 1;
+  }
+  void endInOrder();
+}
+
+async function endInOrder(): Promise<void> {
   stopHearing?.();
   await Promise.race([emit('before-quit'), delay(PATIENCE_MS)]);
   await browser?.close();
   await Promise.race([emit('will-quit'), delay(PATIENCE_MS)]);
-  // A user who opened the program again while it was ending would see nothing happen.
-  const isWanted = isOnlyInstance && wasLeftSince(join(app.userDataPath(), 'hand-over'), startedAt);
-  if (startsAgain || isWanted) {
+  if (temporaryFolder) rmSync(temporaryFolder, { recursive: true, force: true });
+  if (startsAgain) {
     releaseLocks();
-    const [program, ...args] = isWanted ? process.argv.slice(0, 2) : process.argv;
+    const [program, ...args] = process.argv;
     spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
   }
-  process.exit(0);
+  process.exit();
 }
 
-function preferredLanguages(): string[] {
-  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
-  const named = [...(LANGUAGE ?? '').split(':'), LC_ALL || LC_MESSAGES || LANG || ''];
-  const languages = named
-    .map((text) => text.replace(/[.@].*/, '').replace('_', '-'))
-    .filter((language) => language !== '' && language !== 'C' && language !== 'POSIX');
-  if (languages.length > 0 || process.platform === 'linux') return [...new Set(languages)];
-  return [Intl.DateTimeFormat().resolvedOptions().locale];
+/** Whoever started the program from the desktop sees nothing of what it prints. */
+function tellDesktop(failure: string): void {
+  if (process.platform !== 'linux' || !isPackaged) return;
+  const [sentence] = failure.split('\n');
+  try {
+    execFileSync('notify-send', ['--app-name', name, name, sentence!], {
+      stdio: 'ignore',
+      timeout: 2000,
+    });
+  } catch {
+    // not on every desktop
+  }
 }

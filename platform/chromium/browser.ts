@@ -1,9 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 import { encodeMessage, readMessages } from './protocolMessages';
+import { browserFault } from './startFaults';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -19,7 +22,7 @@ export interface Session {
 
 export interface Browser extends Session {
   session(id: string): Session;
-  /** Settles when the browser has ended: with null when it did so in order, else with what is known. */
+  /** Settles when the browser has ended: with null when it did so in order, else with what the user should know. */
   readonly ended: Promise<string | null>;
   /** Lets it write down the windows' storage first. */
   close(): Promise<void>;
@@ -66,15 +69,18 @@ export function startBrowser(options: BrowserOptions): Browser {
   const listeners = new Map<string, ((params: never) => void)[]>();
   let lastId = 0;
   let hasEnded = false;
+  let hasSpoken = false;
 
   const ended = endOf(child, program, options).then(({ message, isInOrder }) => {
     hasEnded = true;
     for (const { reject } of waiting.values()) reject(new Error(message));
     waiting.clear();
-    return isInOrder ? null : message;
+    // One that finds another at its profile leaves everything to that one, which we can't speak with.
+    return isInOrder && hasSpoken ? null : message;
   });
 
   readMessages(fromBrowser, (received) => {
+    hasSpoken = true;
     const message = received as Message;
     if (message.id === undefined) {
       const key = `${message.method} ${message.sessionId}`;
@@ -265,8 +271,10 @@ function endOf(child: ChildProcess, program: string, options: BrowserOptions): P
     child.once('error', ({ message }) =>
       resolve({ message: `${program} could not be started: ${message}`, isInOrder: false }),
     );
-    child.once('exit', (code, signal) => {
-      const message = `The browser has ended (${signal ?? `code ${code}`})\n${lastWords}`.trim();
+    child.once('exit', async (code, signal) => {
+      // What it said last may come after its end, and its own children can hold the line open.
+      if (code !== 0) await Promise.race([once(child.stderr!, 'end'), delay(200)]);
+      const message = browserFault(options.profile, `${signal ?? `code ${code}`}\n${lastWords}`);
       resolve({ message, isInOrder: code === 0 });
     });
   });

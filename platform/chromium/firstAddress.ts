@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
-import { PAGE_ORIGIN } from '../pageNames';
+import { PAGE_ORIGIN } from '../pageAddress';
 
 /**
  * What the first window opens until it gets its page. It counts as the same site as the page, so the

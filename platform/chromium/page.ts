@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
-import { CONNECTED, PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
+import { PAGE_ORIGIN } from '../pageAddress';
+import { CONNECTED, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
 import { createPeer, type Peer } from '../wire';
 import type { Target } from './browser';
 

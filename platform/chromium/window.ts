@@ -1,9 +1,10 @@
 import type { Protocol } from 'devtools-protocol';
 import type { AppWindow, Bounds, WindowEvents, WindowOptions } from '../index';
-import { PAGE_ORIGIN } from '../pageNames';
+import { isSameDocument, pageAddress } from '../pageAddress';
 import type { Browser, Target } from './browser';
 import { crashCounter, wantsAnotherTry } from './crashes';
 import { leaveFirstAddress } from './firstAddress';
+import { formatLocale } from './locale';
 import { joinPage, noteOrigins, type Page } from './page';
 import { answerPage, hearPage } from './requests';
 import { pictureOf } from './screens';
@@ -47,9 +48,10 @@ export class ChromiumWindow implements AppWindow {
   readonly id = ++lastId;
   readonly query: Readonly<Record<string, string>>;
   readonly page: Promise<Page>;
+  /** The only document that ever loads in it. */
+  readonly url: string;
   isFocused = false;
 
-  private readonly url: string;
   private readonly opened: Promise<Opened>;
   /** Hidden windows have no place on the screen. */
   private readonly windowId: Promise<number | null>;
@@ -72,7 +74,7 @@ export class ChromiumWindow implements AppWindow {
     openTarget: (window: ChromiumWindow) => Promise<{ host: Host; target: Target }>,
   ) {
     this.query = options.query;
-    this.url = `${PAGE_ORIGIN}/${queryText(options.query)}`;
+    this.url = pageAddress(options.query);
     this.activeBefore = options.focusable === false ? activeXWindow() : Promise.resolve(null);
     this.backdrop = backdropOf(options);
     this.opened = Promise.all([this.activeBefore, this.backdrop]).then(() => openTarget(this));
@@ -120,15 +122,18 @@ export class ChromiumWindow implements AppWindow {
       session.on('Page.javascriptDialogOpening', () => {
         session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
       });
+    const locale = formatLocale();
+    // The browser itself knows only the few languages it was installed with.
+    if (locale) session.send('Emulation.setLocaleOverride', { locale }).catch(ignore);
     const color = colorOf(this.options.backgroundColor);
     if (color) session.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignore);
 
     const { url } = this;
     let hasLoaded = false;
     session.on('Page.frameNavigated', ({ frame }) => {
+      if (!hasLoaded || this.isGivenUp || frame.parentId || frame.unreachableUrl) return;
       // Blank and made-up documents load without a request that could be refused.
-      if (hasLoaded && !this.isGivenUp && !frame.parentId && /^(about|blob|data):/.test(frame.url))
-        session.send('Page.navigate', { url }).catch(ignore);
+      if (!isSameDocument(frame.url, url)) session.send('Page.navigate', { url }).catch(ignore);
     });
     session.on('Page.loadEventFired', () => {
       if (!page.isOurs()) return; // the blank page before it loads too
@@ -358,11 +363,6 @@ async function backdropOf(options: WindowOptions): Promise<Buffer | null> {
 /** The number in "window:<number>:0". */
 function xWindowOf(sourceId: string | null): number {
   return Number(sourceId?.split(':')[1]);
-}
-
-function queryText(query: Record<string, string>): string {
-  const text = new URLSearchParams(query).toString();
-  return text && `?${text}`;
 }
 
 /** "#rrggbb" */

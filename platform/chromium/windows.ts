@@ -1,7 +1,7 @@
 import type { AppWindow, WindowOptions, Windows } from '../index';
-import { PAGE_ORIGIN } from '../pageNames';
+import { isSameDocument, PAGE_ORIGIN } from '../pageAddress';
 import type { ShownMessage } from '../shownDialogs';
-import { interceptRequests } from './addresses';
+import { interceptRequests, isServed } from './addresses';
 import { askInBlankPage } from './blankPage';
 import { type Browser, openHiddenPage, type Target } from './browser';
 import type { Page } from './page';
@@ -72,12 +72,19 @@ export async function serveWindows(host: Host): Promise<void> {
   const { browser } = host;
   hear('window:state', (window, state: WindowState) => window.setState(state));
   hear('window:resized', (window, size: Size) => window.keepMinimumSize(size));
-  hear('window:foreignAddress', (window, url: string) => window.emit('foreign-address', url));
+  hear('window:foreignAddress', handOver);
 
   startTarget = nextPage();
-  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
+  let isFirst = true;
+  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const { targetId, type, url, openerId } = targetInfo;
     if (type !== 'page' || url.startsWith('devtools:')) return;
-    if (takeNextPage) {
+    const isBrowsersOwn = !isFirst && !openerId;
+    isFirst = false;
+    if (isBrowsersOwn) {
+      // Such as its history: its keys work while its search field has the focus.
+      browser.send('Target.closeTarget', { targetId }).catch(ignore);
+    } else if (takeNextPage) {
       takeNextPage({ id: targetId, session: browser.session(sessionId) });
       takeNextPage = null;
     } else {
@@ -95,13 +102,17 @@ export async function serveWindows(host: Host): Promise<void> {
 
   await Promise.all([
     interceptRequests(browser, {
-      isOwnPage: (frameId) => windowsByTarget.has(frameId),
-      refuseDocument(frameId, url) {
+      isWindow: (frameId) => windowsByTarget.has(frameId),
+      admitsDocument(frameId, { url, method }) {
         const isStranger = strangers.has(frameId);
         const window = isStranger ? openWindows[0] : windowsByTarget.get(frameId);
         if (isStranger) closeStranger(browser, frameId);
-        window?.emit('foreign-address', url);
-        return isStranger || !!window;
+        else if (!window)
+          return true; // within a page, where its policy decides
+        // Another query would give the window another role.
+        else if (method === 'GET' && isSameDocument(url, window.url)) return true;
+        if (window) handOver(window, url);
+        return false;
       },
     }),
     browser.send('Target.setAutoAttach', {
@@ -124,6 +135,11 @@ export async function serveWindows(host: Host): Promise<void> {
       'clipboardSanitizedWrite',
     ],
   });
+}
+
+/** The page wanted to go there, or to open it in a window. */
+function handOver(window: ChromiumWindow, url: string): void {
+  if (!isServed(url)) window.emit('foreign-address', url);
 }
 
 function hear(name: string, hearer: (window: ChromiumWindow, value: never) => void): void {

@@ -15,13 +15,15 @@ import { reportWindowState } from './windowState';
 
 /**
  * The layer's own code in every window, built into the script that runs before the page. The other
- * modules beside this one speak through `main.ts` and are started here. False in a frame that isn't
- * the application's own page: it gets nothing.
+ * modules beside this one speak through `main.ts` and are started here. False in a blank page, which can
+ * only show a message: there is no page of ours around it.
  */
 export function startPageLayer(): boolean {
-  if (location.protocol === 'data:')
+  if (location.protocol === 'data:') {
     Object.assign(globalThis, { [START_PAGE_MESSAGE]: showMessageBox });
-  if (!connectToMain()) return false;
+    return false;
+  }
+  connectToMain();
   openWindowsForMain();
   keepLinksOutside();
   reportWindowState();

@@ -1,5 +1,5 @@
 import { CAPTURE_HOST } from '../captureAddress';
-import { PAGE_ORIGIN } from '../pageNames';
+import { PAGE_ORIGIN } from '../pageAddress';
 
 /**
  * An answer crosses to the page in one message, and nothing else gets past it meanwhile. So a file

@@ -1,9 +1,9 @@
-import { PAGE_ORIGIN } from '../pageNames';
+import { isSameDocument } from '../pageAddress';
 import { tellMain } from './main';
 
 /**
- * A link to somewhere else is handed to the main process before the browser opens a window for it.
- * What gets past this, such as a form, the main process stops.
+ * A link to anywhere but a place in this page is handed to the main process before the browser opens a
+ * window for it. What gets past this, such as a form, the main process stops.
  */
 export function keepLinksOutside(): void {
   for (const event of ['click', 'auxclick']) addEventListener(event, onClick as EventListener);
@@ -17,10 +17,14 @@ function onClick(event: MouseEvent): void {
   if (event.defaultPrevented || event.button > 1) return;
   const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
   if (!link?.href) return;
-  const staysHere = link.origin === PAGE_ORIGIN && link.pathname === location.pathname;
-  if (staysHere && event.button === 0 && !(event.ctrlKey || event.metaKey || event.shiftKey)) {
-    if (link.hash && (!link.target || link.target === '_self')) return;
-  }
+  const staysHere = link.hash !== '' && isSameDocument(link.href, location.href);
+  const opensWindow =
+    event.button !== 0 ||
+    event.ctrlKey ||
+    event.metaKey ||
+    event.shiftKey ||
+    !['', '_self'].includes(link.target);
+  if (staysHere && !opensWindow) return;
   event.preventDefault();
-  if (link.origin !== PAGE_ORIGIN) tellMain('window:foreignAddress', link.href);
+  if (!staysHere) tellMain('window:foreignAddress', link.href);
 }

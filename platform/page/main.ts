@@ -1,4 +1,4 @@
-import { CONNECTED, PAGE_ORIGIN, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
+import { CONNECTED, PAGE_RECEIVER, POST_BINDING } from '../pageNames';
 import { createPeer, type Peer } from '../wire';
 
 type Listener = (value: never) => void;
@@ -30,9 +30,7 @@ export function answerMain(name: string, answer: (value: never) => unknown): voi
   answers.set(name, answer);
 }
 
-/** False where no main process is to be reached: anywhere but in the application's own page. */
-export function connectToMain(): boolean {
-  if (window !== window.top || location.origin !== PAGE_ORIGIN) return false;
+export function connectToMain(): void {
   const page = globalThis as unknown as Record<string, unknown>;
   let post: ((piece: string) => void) | null = null;
   const unsent: string[] = [];
@@ -67,7 +65,6 @@ export function connectToMain(): boolean {
     value: (piece: string) => (piece === CONNECTED ? takeBinding() : main.receive(piece)),
   });
   takeBinding(); // the browser may have been quicker than this script
-  return true;
 }
 
 /** Not in every browser yet. */
