@@ -29,6 +29,7 @@ export function ZoomControl() {
       show(clamped);
       clearTimeout(pending.current);
       pending.current = setTimeout(() => {
+        pending.current = undefined;
         invoke('ui:setZoomFactor', { factor: toHundredths(clamped) }).catch(() => {});
       }, SEND_DELAY_MS);
     },
@@ -36,16 +37,26 @@ export function ZoomControl() {
   );
 
   useEffect(() => {
-    // The application menu zooms too.
     const read = () => {
+      const before = latest.current;
       invoke('ui:getZoomFactor', {}).then(
-        (reply) => show(reply.factor),
+        (reply) => {
+          // What the user does at this moment counts, and small steps of a wheel add up.
+          if (pending.current || latest.current !== before) return;
+          if (reply.factor !== toHundredths(before)) show(reply.factor);
+        },
         () => {},
       );
     };
+    // The application menu zooms too.
+    let ratio = devicePixelRatio;
+    const readWhenZoomed = () => {
+      if (ratio !== devicePixelRatio) read();
+      ratio = devicePixelRatio;
+    };
     read();
-    window.addEventListener('focus', read);
-    return () => window.removeEventListener('focus', read);
+    window.addEventListener('resize', readWhenZoomed);
+    return () => window.removeEventListener('resize', readWhenZoomed);
   }, [show]);
 
   useEffect(() => {

@@ -1,4 +1,3 @@
-import { platform } from '../../../platform';
 import { registerHandler } from '../../core/ipc';
 import { findMainWindow } from '../../core/mainWindow';
 import { readVideoManifest } from '../../recording/capture/video';
@@ -188,15 +187,11 @@ function registerWindowRequests(): void {
     return {};
   });
   registerHandler('ui:setZoomFactor', ({ factor }) => {
-    const window = zoomedWindow();
+    const window = findMainWindow();
     if (!window) return { factor: 1 };
     const applied = Math.min(2, Math.max(0.5, factor));
     window.setZoom(applied);
     return { factor: applied };
   });
-  registerHandler('ui:getZoomFactor', () => ({ factor: zoomedWindow()?.zoom() ?? 1 }));
-}
-
-function zoomedWindow() {
-  return platform.windows.focused() ?? findMainWindow();
+  registerHandler('ui:getZoomFactor', () => ({ factor: findMainWindow()?.zoom() ?? 1 }));
 }
