@@ -3,9 +3,10 @@ import type { ChannelReply } from '../../shared/contracts';
 import { failure } from '../../shared/failures';
 import { Transcript } from '../../shared/sessionFiles';
 import { wordRegex } from '../../shared/words';
+import { breathe } from '../core/sharedWork';
 import { readTranscript, transcriptPath } from '../recording/transcription/transcriptFile';
 import { getDictionary, glossaryLines } from '../store/dictionary';
-import { breathe, changeJson, mustExist } from '../store/foundations';
+import { changeJson, mustExist } from '../store/foundations';
 import { assertNotInUse } from '../store/sessionUse';
 import { llmExtractArray, normaliseSourceIds } from './structuredOutput';
 

@@ -9,7 +9,8 @@ import {
   Tasks,
 } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
-import { assertSessionId, readJson, statOf } from '../store/foundations';
+import { assertSessionId, readJson } from '../store/foundations';
+import { statOf } from '../store/keptFiles';
 import { artifactPath, PRIMARY_EXTRACTION_ID } from '../store/readings';
 import { languageName } from './outputLanguage';
 import { llmExtractArray } from './structuredOutput';

@@ -8,6 +8,7 @@ import {
   coalescedAtomicWrite,
   copyAside,
   flushCoalescedWrites,
+  inTurn,
 } from './files';
 
 let folder: string;
@@ -31,6 +32,14 @@ test('a failed write leaves no temporary file', async () => {
   await mkdir(join(path, 'in-the-way'), { recursive: true });
   await expect(atomicWriteFile(path, 'x')).rejects.toThrow();
   expect(await readdir(folder)).toEqual(['a.json']);
+});
+
+test('paths do not wait for each other', async () => {
+  let release = () => {};
+  const first = inTurn('/a', () => new Promise<void>((resolve) => (release = resolve)));
+  await inTurn('/b', () => 'done');
+  release();
+  await first;
 });
 
 test('of a burst, the newest content lands last and every caller waits for it', async () => {

@@ -2,15 +2,12 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { z } from 'zod';
-import { inTurn } from '../core/files';
 import {
   changeJson,
   cut,
   emptyWhenMissing,
-  joinNext,
   mustExist,
   nextId,
-  readKept,
   sessionDir,
   userDataFile,
 } from './foundations';
@@ -80,39 +77,6 @@ test('an invalid value is refused with the words of its kind of file, and the fi
       add('x'),
     ),
   ).rejects.toThrow('tasks.json: invalid JSON — ');
-});
-
-test('paths do not wait for each other', async () => {
-  let release = () => {};
-  const first = inTurn('/a', () => new Promise<void>((resolve) => (release = resolve)));
-  await inTurn('/b', () => 'done');
-  release();
-  await first;
-});
-
-test('a burst of calls costs two runs, each begun after its calls', async () => {
-  let runs = 0;
-  const run = async () => {
-    const number = ++runs;
-    await new Promise((resolve) => setTimeout(resolve, 5));
-    return number;
-  };
-  expect(await Promise.all([1, 2, 3].map(() => joinNext('burst', run)))).toEqual([1, 2, 2]);
-  expect(await joinNext('burst', run)).toBe(3);
-});
-
-test('a kept file is parsed again once it has changed', async () => {
-  const path = join(folder(), 'kept.json');
-  let parses = 0;
-  const parse = (text: string) => {
-    parses++;
-    return text;
-  };
-  await writeFile(path, 'one');
-  await readKept(path, parse);
-  expect([await readKept(path, parse), parses]).toEqual(['one', 1]);
-  await writeFile(path, 'three');
-  expect([await readKept(path, parse), parses]).toEqual(['three', 2]);
 });
 
 test('ids count on from the largest number, and texts are cut between characters', () => {

@@ -1,11 +1,11 @@
-import { readFileSync, type Stats, statSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
-import { basename, join, sep } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import type { ZodType } from 'zod';
 import { platform } from '../../platform';
 import { messageOf } from '../../shared/messageOf';
 import { parseJson, sessionFiles } from '../../shared/sessionFiles';
 import { atomicWriteFile, copyAside, inTurn, isMissing } from '../core/files';
+import { breathe } from '../core/sharedWork';
 
 // ---- Ids and paths
 
@@ -53,6 +53,13 @@ export function cut(text: string, length: number): string {
   if (text.length <= length) return text;
   const last = text.charCodeAt(length - 1);
   return text.slice(0, last >= 0xd800 && last <= 0xdbff ? length - 1 : length);
+}
+
+/** Groups values by key. */
+export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
+  const group = groups.get(key);
+  if (group) group.push(value);
+  else groups.set(key, [value]);
 }
 
 // ---- Reading and changing a JSON file
@@ -142,150 +149,3 @@ function dropUndefined<T>(value: T): T {
   }
   return value;
 }
-
-// ---- Sharing work
-
-const runs = new Map<string, { running: Promise<unknown>; next?: Promise<unknown> }>();
-
-/**
- * Runs the task at once when none runs for the key. Calls that come during a run share one further
- * run after it, so every answer is newer than its call and a burst costs two runs.
- */
-export function joinNext<T>(key: string, task: () => Promise<T>): Promise<T> {
-  const run = runs.get(key);
-  if (!run) return startRun(key, task);
-  run.next ??= run.running.then(ignore, ignore).then(() => startRun(key, task));
-  return run.next as Promise<T>;
-}
-
-function startRun<T>(key: string, task: () => Promise<T>): Promise<T> {
-  const running = task();
-  const run: { running: Promise<unknown>; next?: Promise<unknown> } = { running };
-  runs.set(key, run);
-  running.then(ignore, ignore).then(() => {
-    if (runs.get(key) === run && !run.next) runs.delete(key);
-  });
-  return running;
-}
-
-/** Null when there is nothing at the path, or nothing that can be looked at, such as a link to itself. */
-export async function statOf(path: string): Promise<Stats | null> {
-  try {
-    const direct = () => statSync(path, { throwIfNoEntry: false }) ?? null;
-    return await askDisk(direct, () => stat(path));
-  } catch {
-    return null;
-  }
-}
-
-const SLOW_MS = 0.5;
-let usualMs = 0;
-
-/**
- * What the system has in memory is answered within microseconds, ten times quicker than through the
- * thread pool. A disk that has to turn for it would hold up everything else: as long as the answers are
- * slow, the thread pool asks first. Loops over thousands of paths let others through: see
- * `mapInParallel`.
- */
-async function askDisk<T>(direct: () => T, inThreadPool: () => Promise<unknown>): Promise<T> {
-  if (usualMs > SLOW_MS) await inThreadPool().catch(ignore);
-  const startedMs = performance.now();
-  try {
-    return direct();
-  } finally {
-    usualMs += (performance.now() - startedMs - usualMs) / 50;
-  }
-}
-
-interface Kept {
-  mtimeMs: number;
-  size: number;
-  ino: number;
-  value: unknown;
-}
-const kept = new Map<string, Kept>();
-const SMALL_FILE = 64 * 1024;
-
-/**
- * The parsed text of a file, used again while the file stays the same. `parse` belongs to the path:
- * two callers of one path must parse alike. Nobody changes the value, since all share it.
- */
-export async function readKept<T>(path: string, parse: (text: string) => T): Promise<T> {
-  // Looked at before reading: a file replaced in between is then read again next time.
-  const found = await statOf(path);
-  const known = kept.get(path);
-  if (found && known && isSameFile(known, found)) return known.value as T;
-  kept.delete(path);
-  const text =
-    found && found.size < SMALL_FILE
-      ? await askDisk(
-          () => readFileSync(path, 'utf8'),
-          () => readFile(path),
-        )
-      : await readFile(path, 'utf8');
-  const value = parse(text);
-  if (found) kept.set(path, { mtimeMs: found.mtimeMs, size: found.size, ino: found.ino, value });
-  return value;
-}
-
-/** For a folder that is gone: what was known of its files only takes up memory. */
-export function forgetFilesIn(folder: string): void {
-  for (const path of kept.keys()) if (path.startsWith(folder + sep)) kept.delete(path);
-}
-
-function isSameFile(a: Omit<Kept, 'value'>, b: Omit<Kept, 'value'>): boolean {
-  return a.mtimeMs === b.mtimeMs && a.size === b.size && a.ino === b.ino;
-}
-
-/**
- * Results in the order of the items, with at most `atMost` of them under way. Other requests get
- * through in between, also when no item has to wait for anything.
- */
-export async function mapInParallel<T, R>(
-  items: readonly T[],
-  atMost: number,
-  work: (item: T) => Promise<R>,
-): Promise<R[]> {
-  const results = new Array<R>(items.length);
-  let next = 0;
-  const worker = async () => {
-    while (next < items.length) {
-      await breathe();
-      if (next === items.length) return;
-      const index = next++;
-      results[index] = await work(items[index]!);
-    }
-  };
-  await Promise.all(Array.from({ length: Math.min(atMost, items.length) }, worker));
-  return results;
-}
-
-const LONGEST_TURN_MS = 8;
-let turn: { startedMs: number; over: Promise<void> } | null = null;
-
-/**
- * Awaited once a round in long loops. All such loops together hold up other requests for a few
- * milliseconds, then wait until the event loop has been round.
- */
-export function breathe(): Promise<void> | undefined {
-  turn ??= { startedMs: performance.now(), over: nextTurn() };
-  return performance.now() - turn.startedMs < LONGEST_TURN_MS ? undefined : turn.over;
-}
-
-function nextTurn(): Promise<void> {
-  return new Promise((resolve) => {
-    setImmediate(() => {
-      turn = null;
-      resolve();
-    });
-  });
-}
-
-/** Groups values by key. */
-export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
-  const group = groups.get(key);
-  if (group) group.push(value);
-  else groups.set(key, [value]);
-}
-
-function ignore(): void {}

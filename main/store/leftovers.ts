@@ -1,6 +1,7 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { breathe, userDataFile } from './foundations';
+import { breathe } from '../core/sharedWork';
+import { userDataFile } from './foundations';
 
 /** The browser's own, and the media of a session: thousands of files, each written only once. */
 const LEFT_ALONE = /^(browser.*|mic|system|screenshots)$/;

@@ -2,7 +2,9 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { z } from 'zod';
 import { coalescedAtomicWrite } from '../core/files';
-import { mapInParallel, statOf, userDataFile } from './foundations';
+import { mapInParallel } from '../core/sharedWork';
+import { userDataFile } from './foundations';
+import { statOf } from './keptFiles';
 
 export const MEDIA_FOLDERS = ['mic', 'system', 'screenshots', 'video'] as const;
 export type MediaFolder = (typeof MEDIA_FOLDERS)[number];

@@ -2,7 +2,9 @@ import { join } from 'node:path';
 import type { EntityKind } from '../../shared/relations';
 import type { Session } from '../../shared/session';
 import { type MentionItem, parseSessionFile } from '../../shared/sessionFiles';
-import { addTo, breathe, isSameList, joinNext, mapInParallel, readKept } from './foundations';
+import { breathe, joinNext, mapInParallel } from '../core/sharedWork';
+import { addTo, isSameList } from './foundations';
+import { readKept } from './keptFiles';
 import { readSessions } from './sessions';
 
 export interface ScannedMention extends MentionItem {

@@ -7,6 +7,7 @@ import type {
 import { organisationLogoUrl, personPhotoUrl, projectCoverUrl } from '../../shared/mediaUrl';
 import type { EnrichedRelationWire } from '../../shared/records';
 import type { EntityKind, Relation } from '../../shared/relations';
+import { breathe, joinNext } from '../core/sharedWork';
 import {
   type Organisation,
   type Person,
@@ -15,7 +16,7 @@ import {
   readPeople,
   readProjects,
 } from './directory';
-import { addTo, breathe, joinNext } from './foundations';
+import { addTo } from './foundations';
 import {
   indexMentions,
   keysOfRecord,

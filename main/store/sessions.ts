@@ -5,18 +5,10 @@ import type { SessionListItem } from '../../shared/records';
 import { SESSION_THUMBNAIL_FILE, type Session, type Space } from '../../shared/session';
 import { parseSessionFile } from '../../shared/sessionFiles';
 import { inTurn, isMissing } from '../core/files';
+import { joinNext, mapInParallel } from '../core/sharedWork';
 import { tellDeleted } from './deletions';
-import {
-  forgetFilesIn,
-  joinNext,
-  mapInParallel,
-  now,
-  readKept,
-  SESSION_ID_RE,
-  sessionDir,
-  sessionsRoot,
-  statOf,
-} from './foundations';
+import { now, SESSION_ID_RE, sessionDir, sessionsRoot } from './foundations';
+import { forgetFilesIn, readKept, statOf } from './keptFiles';
 import { MEDIA_FOLDERS, type MediaFolder, measureMedia, saveMeasures } from './mediaSizes';
 import { assertNotInUse, endUse } from './sessionUse';
 

@@ -13,7 +13,8 @@ import {
   type Utterance,
 } from '../../shared/sessionFiles';
 import { atomicWriteFile, isMissing } from '../core/files';
-import { joinNext, sessionDir } from './foundations';
+import { joinNext } from '../core/sharedWork';
+import { sessionDir } from './foundations';
 
 /** Builds `timeline.json` from the session's other files. One that is missing or invalid adds no events. */
 export async function buildTimeline(sessionId: string): Promise<Timeline> {

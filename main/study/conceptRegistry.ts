@@ -1,8 +1,9 @@
 import type { ConceptCluster } from '../../shared/contracts/study';
+import { breathe } from '../core/sharedWork';
 import { embedTexts } from '../search/embeddings';
 import { listArtifactTypes } from '../store/artifactTypes';
 import { resolveFolderMembers } from '../store/folders';
-import { breathe, cut } from '../store/foundations';
+import { cut } from '../store/foundations';
 import { type Concept, conceptTypes, findConcepts, longest } from './concepts';
 import { readFolderItems, withTimes } from './folderItems';
 

@@ -1,8 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import type { ArtifactType } from '../../shared/artifactTypes';
+import { mapInParallel } from '../core/sharedWork';
 import { type GenericArtifactItem, readVisibleItems } from '../store/artifacts';
 import type { FolderMember } from '../store/folders';
-import { addTo, mapInParallel } from '../store/foundations';
+import { addTo } from '../store/foundations';
 import { extractionDir, listExtractions } from '../store/readings';
 import { firstSourceSec, utteranceSecMap } from './sourceTimes';
 

@@ -5,18 +5,12 @@ import { z } from 'zod';
 import type { EventPayload } from '../../shared/events';
 import { coalescedAtomicWrite, flushCoalescedWrites } from '../core/files';
 import { emitEvent } from '../core/ipc';
+import { joinNext, mapInParallel } from '../core/sharedWork';
 import { listArtifactTypes } from '../store/artifactTypes';
 import { onDeleted } from '../store/deletions';
 import { type FolderMember, resolveFolderMembers } from '../store/folders';
-import {
-  joinNext,
-  mapInParallel,
-  now,
-  readJson,
-  sessionDir,
-  statOf,
-  userDataFile,
-} from '../store/foundations';
+import { now, readJson, sessionDir, userDataFile } from '../store/foundations';
+import { statOf } from '../store/keptFiles';
 
 /** What is made from the artifacts of all sessions in a folder, and from which files besides. */
 export interface FolderView<T> {

@@ -12,7 +12,8 @@ import {
 } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { inTurn, isMissing } from '../../core/files';
-import { mapInParallel, sessionDir } from '../../store/foundations';
+import { mapInParallel } from '../../core/sharedWork';
+import { sessionDir } from '../../store/foundations';
 import { type Track, trackDir } from '../../store/sessionFolder';
 import { type Chunk, listChunks } from './chunks';
 import { SAMPLE_RATE, WAV_HEADER_BYTES, wavHeader, wavSeconds } from './wav';
