@@ -29,7 +29,7 @@ const BROWSERS = [
 ];
 const WHISPER = join(ROOT, 'resources/whisper/bin/whisper-cli');
 /** Tells which packages the last set-up installed. */
-const STAMP = join(ROOT, 'node_modules/.orbelo-packages');
+const STAMP = join(ROOT, 'node_modules/.installed-packages');
 const WHISPER_SOURCE = join(ROOT, 'node_modules/nodejs-whisper/cpp/whisper.cpp');
 
 /** Brings the computer up to what Orbelo needs; what is there already is skipped at once. */
@@ -109,6 +109,8 @@ function installNpmPackages() {
   if (existsSync(STAMP) && !readFileSync(STAMP, 'utf8').endsWith(process.version)) {
     run('npm', ['rebuild', '--loglevel', 'error']);
   }
+  // Work trees may share the files of their packages, and the stamp is for this one only.
+  rmSync(STAMP, { force: true });
   writeFileSync(STAMP, stampOfPackages());
 }
 
