@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../shared/messageOf';
+import i18n from '../data/i18n';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
@@ -34,7 +34,6 @@ export function EditableText({
   /** A double or right click on a word corrects it. */
   onPickWord?: (word: string) => void;
 }) {
-  const { t } = useTranslation();
   const [draft, setDraft] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -117,7 +116,9 @@ export function EditableText({
       role="button"
       tabIndex={0}
       className={cn('editable', !value && styles.empty, className)}
-      title={isIcon ? placeholder : t(onPickWord ? 'editable.titleWithPick' : 'editable.title')}
+      title={
+        isIcon ? placeholder : i18n.t(onPickWord ? 'editable.titleWithPick' : 'editable.title')
+      }
       aria-label={isIcon ? placeholder : undefined}
       onClick={() => {
         // Whoever selects a part of the text doesn't want to change it.

@@ -76,6 +76,8 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const { transcript, seekTo } = art;
   const play = useCallback((sec: number) => seekTo(sec, { play: true }), [seekTo]);
   const hasSpeech = Boolean(transcript?.utterances.length);
+  // What was written stands there before the transcript of hours has arrived.
+  const isReadable = art.isReadingLoaded && (transcript ? hasSpeech : art.summary !== null);
   const error = art.actionError ?? continuing.error ?? art.unreadable.transcript;
   return (
     <article className="page">
@@ -103,13 +105,15 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
               <p>{t('pipeline.progress.emptyTranscript')}</p>
             </section>
           )}
-          {transcript && hasSpeech && art.isReadingLoaded && (
+          {isReadable && (
             <div className={`spread ${styles.spread}`}>
               <OverviewBody
                 {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
                 onPlay={play}
               >
-                <Transcript transcript={transcript} moment={seekSec} onPlay={play} />
+                {transcript && (
+                  <Transcript transcript={transcript} moment={seekSec} onPlay={play} />
+                )}
               </OverviewBody>
             </div>
           )}

@@ -111,8 +111,6 @@ export function createSessionPage(
     },
   );
   const readers = [
-    transcript,
-    reading,
     createReader(() => readMentions(sessionId), show),
     createReader(() => invoke('people:list', {}), show),
     createReader(() => invoke('extractions:list', { sessionId }), show),
@@ -126,6 +124,8 @@ export function createSessionPage(
     ),
   ];
   const readAll = () => {
+    // What is read first comes first: hours of transcript would hold up everything behind them.
+    void reading.read().then(transcript.read);
     for (const reader of readers) void reader.read();
   };
 
@@ -161,7 +161,7 @@ export function createSessionPage(
           change({ progress: { doneSec, totalSec }, liveText: heard });
         }),
         () => window.removeEventListener('pagehide', saveEdits),
-        ...readers.map((reader) => reader.stop),
+        ...[transcript, reading, ...readers].map((reader) => reader.stop),
       ];
       return () => {
         void saveEdits();
