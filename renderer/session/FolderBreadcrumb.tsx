@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
 import { folderCrumbsFor } from '../data/folders';
+import { withoutSign } from '../data/format';
 import { useNavigate } from '../data/navigation';
 import { useFolders } from '../data/useFolders';
 import { Icon } from '../ui/Icon';
-import { plainLabel } from '../ui/plainLabel';
 import styles from './header.module.css';
 
 /** Where the session is filed, each folder a way there; unfiled, the way to file it. */
@@ -30,7 +30,7 @@ export function FolderBreadcrumb({
       {path.length === 0 && (
         <button type="button" className={styles.quiet} onClick={onFile}>
           <Icon name="folder" />
-          <span className="sentence">{plainLabel(t('session.folder.addToFolder'))}</span>
+          <span className="sentence">{withoutSign(t('session.folder.addToFolder'))}</span>
         </button>
       )}
       {path.map(({ id, name }, index) => (

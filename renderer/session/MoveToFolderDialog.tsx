@@ -2,12 +2,12 @@ import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
 import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '../data/folders';
+import { withoutSign } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
 import { useFolders } from '../data/useFolders';
 import { FolderBullet } from '../sidebar/FolderRow';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
-import { plainLabel } from '../ui/plainLabel';
 import styles from './dialogs.module.css';
 
 /** Files a session in one of the folders of its space, or takes it out. */
@@ -79,7 +79,7 @@ export function MoveToFolderDialog({
                 choose(invoke('folders:removeSession', { folderId: current.id, sessionId }))
               }
             >
-              {plainLabel(t('session.folder.removeFromFolder'))}
+              {withoutSign(t('session.folder.removeFromFolder'))}
             </Button>
           </DialogFooter>
         )}

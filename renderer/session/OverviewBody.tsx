@@ -24,6 +24,7 @@ export function OverviewBody({
   derived: { canEdit },
   activeArtifactTypeIds,
   onPlay,
+  tools,
   children,
 }: {
   sessionId: string;
@@ -34,6 +35,8 @@ export function OverviewBody({
   /** What the lens of the reading on show asks for; null while nobody knows. */
   activeArtifactTypeIds: string[] | null;
   onPlay: (sec: number) => void;
+  /** Stand below the lists. */
+  tools: ReactNode;
   /** Stands below the summary; on a narrow page below the lists too. */
   children: ReactNode;
 }) {
@@ -156,6 +159,7 @@ export function OverviewBody({
               )}
             </WorkCard>
           )}
+          {tools}
         </aside>
       )}
       <div className={styles.below}>{children}</div>

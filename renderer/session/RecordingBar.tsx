@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../shared/messageOf';
+import { withoutSign } from '../data/format';
 import { FailureLine } from '../parts/FailureLine';
 import { useRecording } from '../recording/context';
 import { formatElapsed } from '../recording/LiveRecording';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
-import { plainLabel } from '../ui/plainLabel';
 import styles from './RecordingBar.module.css';
 
 const ENDS_SOON_SEC = 60;
@@ -25,7 +25,7 @@ export function RecordingBar() {
   const leftSec = Math.max(0, autoStopSec - elapsedSec);
   const pauseLabel = pausing
     ? t(paused ? 'session.recordingBar.resuming' : 'session.recordingBar.pausing')
-    : plainLabel(t(paused ? 'session.recordingBar.resume' : 'session.recordingBar.pause'));
+    : withoutSign(t(paused ? 'session.recordingBar.resume' : 'session.recordingBar.pause'));
   const problem = error ?? recording.micError ?? recording.startError;
   return (
     <section className={styles.bar} aria-label={t('recording.title')}>
@@ -57,7 +57,7 @@ export function RecordingBar() {
           <span className="sentence">
             {stopping
               ? t('session.recordingBar.stopping')
-              : plainLabel(t('session.recordingBar.stop'))}
+              : withoutSign(t('session.recordingBar.stop'))}
           </span>
         </Button>
       </div>

@@ -19,6 +19,7 @@ import { OverviewBody } from './OverviewBody';
 import { PRIMARY } from './page';
 import { RecordingBar } from './RecordingBar';
 import { SessionDetailHeader } from './SessionDetailHeader';
+import { SessionTools } from './SessionTools';
 import styles from './session.module.css';
 import { moveToSpace, revealSession } from './sessionRequests';
 import { Transcript } from './Transcript';
@@ -57,7 +58,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const genLang = art.outputLang === 'auto' ? undefined : art.outputLang;
 
   const [isMoving, setIsMoving] = useState(false);
-  const continuing = useContinueRecording(sessionId);
+  const continuing = useContinueRecording(session);
   const canContinue = (status === 'ready' || status === 'error') && sources.length > 0;
   useSessionMenu({
     continue: () => canContinue && continuing.trigger(),
@@ -110,6 +111,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
               <OverviewBody
                 {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
                 onPlay={play}
+                tools={<SessionTools {...{ item, art, actions, derived, isLive }} />}
               >
                 {transcript && (
                   <Transcript transcript={transcript} moment={seekSec} onPlay={play} />
@@ -120,6 +122,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
         </>
       )}
 
+      {continuing.modals}
       {art.notesOpen && <NotesDialog art={art} />}
       <MoveToFolderDialog
         open={isMoving}

@@ -1,0 +1,67 @@
+import { useTranslation } from 'react-i18next';
+import type { SessionListItem } from '../../shared/records';
+import { CopyButton } from '../parts/CopyButton';
+import { formatMeetingDate } from './formats';
+import { attendeeNames, buildMinutes } from './minutes';
+import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
+import { SessionSizes } from './SessionSizes';
+import styles from './SessionTools.module.css';
+import { revealSession } from './sessionRequests';
+
+/** The margin's tools: what is done with a finished meeting, and what it takes on the disk. */
+export function SessionTools({
+  item: { session, mic, systemAudio, screenshots, video },
+  art,
+  actions,
+  derived: { hasExportContent, hasMedia },
+  isLive,
+}: {
+  item: SessionListItem;
+  art: SessionPageState;
+  actions: SessionActions;
+  derived: DerivedSessionView;
+  isLive: boolean;
+}) {
+  const { t } = useTranslation();
+  if (!hasExportContent && !hasMedia) return null;
+  /** Made when it is asked for, so that it holds what the page shows by then. */
+  const minutes = (view: 'raw' | 'rendered') =>
+    buildMinutes({
+      title: session.title,
+      dateStr: formatMeetingDate(session.startedAt),
+      summary: art.summary,
+      tasks: art.tasks,
+      decisions: art.decisions,
+      attendees: attendeeNames(art.mentions, art.people),
+      view,
+      t,
+    });
+  return (
+    <div className={styles.tools}>
+      {hasExportContent && (
+        <section>
+          <h2>{t('session.actionsHeading')}</h2>
+          <CopyButton
+            size="lg"
+            label={t('session.export.copyAll')}
+            title={t('session.export.copyAllTooltip')}
+            getText={() => minutes('rendered')}
+          />
+        </section>
+      )}
+      {hasMedia && (
+        <SessionSizes
+          audioBytes={mic.bytes + systemAudio.bytes}
+          screenshotBytes={screenshots.bytes}
+          videoBytes={video.bytes}
+          sessionId={session.id}
+          sources={session.sources}
+          isLive={isLive}
+          onReveal={() => revealSession(session.id)}
+          onDelete={() => void actions.onClickDelete()}
+          onDeleteType={(kind) => void actions.onClickDeleteType(kind)}
+        />
+      )}
+    </div>
+  );
+}
