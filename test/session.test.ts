@@ -176,6 +176,11 @@ test('a misheard word is put right everywhere, and learned', async () => {
   await page.getByText('We asked Billettverket.').waitFor();
   await page.getByText('Call Billettverket').waitFor();
   await page.getByText('The Kat of Billettverket is in the catalogue.').waitFor();
+  await press(page, 'Copy all');
+  const copied = await page.evaluate(() => navigator.clipboard.readText());
+  for (const text of ['Gate readers', 'We asked Billettverket.', '- [ ] Order poles']) {
+    expect(copied).toContain(text);
+  }
   expect(
     JSON.parse(await readFile(join(userData, 'dictionary.json'), 'utf8')).entries,
   ).toMatchObject([
