@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { type RunningApp, startApp } from './app';
 import { makeProfile, sessionFolder, writeMeeting, writeReading } from './profile';
+import { startModelServer } from './standIn/modelServer';
 import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
 import { say, writeSpeech } from './standIn/speech';
 
@@ -236,4 +237,30 @@ test('a stopped transcription says so, and goes on from there', async () => {
   expect(await page.getByRole('alert').count()).toBe(0);
   await page.getByRole('button', { name: /^resume/i }).click();
   await page.getByRole('region', { name: 'Transcript' }).getByText('friday then').waitFor();
+});
+
+test('a summary is read while it is written, also by who comes late', async () => {
+  const model = await startModelServer();
+  userData = await makeProfile({
+    titles: ['Gate readers'],
+    settings: { llm: { provider: 'ollama', ollamaUrl: model.url } },
+  });
+  const lines = Array.from({ length: 12 }, (_, index) => `Gate ${index} is ready for the readers.`);
+  await writeMeeting(userData, { lines });
+  const page = await open();
+  const summary = page.getByRole('region', { name: 'summary' });
+  model.misbehave('slow');
+  await summary.getByTitle('Re-generate').click();
+  await summary.getByText('Gate 1 is').waitFor();
+  // Until the new one is whole, the old one can be read.
+  await summary.getByText('We asked bilettverke.').waitFor();
+  await page.getByRole('button', { name: 'People' }).click();
+  await page.locator('.session-row').click();
+  await summary.getByText('Gate 0 is').waitFor();
+  expect(await readFile(file('summary.md'), 'utf8')).toBe('We asked bilettverke.\n');
+  await expect
+    .poll(() => readFile(file('summary.md'), 'utf8'), { timeout: 20_000 })
+    .toMatch(/Gate 11/);
+  await summary.getByText('We asked bilettverke.').waitFor({ state: 'detached' });
+  await model.stop();
 });

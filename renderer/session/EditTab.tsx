@@ -33,7 +33,7 @@ export function EditTab({
           artifactTypeIds={activeArtifactTypeIds}
         />
       )}
-      {transcript && <ExtractionSwitcher sessionId={session.id} art={art} genLang={genLang} />}
+      {transcript && <ExtractionSwitcher session={session} art={art} genLang={genLang} />}
       {transcript && transcript.utterances.length > 0 && (
         <RawTranscriptEditor
           sessionId={session.id}

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../shared/messageOf';
 import type { ExtractionMetaWire, LensWire } from '../../shared/records';
+import type { Session } from '../../shared/session';
+import { withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
 import { lensName, useLenses } from '../data/lenses';
 import { oneSession, sessionsBus } from '../data/sessionsBus';
@@ -21,11 +23,11 @@ import { ofReading, PRIMARY, type SessionPageState } from './page';
 
 /** Which reading of the session the page shows, and the way to further ones. */
 export function ExtractionSwitcher({
-  sessionId,
+  session: { id: sessionId, title },
   art,
   genLang,
 }: {
-  sessionId: string;
+  session: Session;
   art: SessionPageState;
   genLang: string | undefined;
 }) {
@@ -64,7 +66,10 @@ export function ExtractionSwitcher({
   };
   const createReading = (lensId: string) =>
     attempt({ with: 'new', lensId }, async () => {
-      const reply = await invoke('extractions:create', { sessionId, lensId, ...language });
+      const reply = await withActiveJob(
+        { sessionId, sessionTitle: title, labelKey: 'jobs.label.artifact' },
+        () => invoke('extractions:create', { sessionId, lensId, ...language }),
+      );
       setCurrentExtractionId(reply.extraction.id);
     });
   const setPrimaryLens = (lensId: string) => {
@@ -75,7 +80,9 @@ export function ExtractionSwitcher({
   };
   const extractPrimary = (lensId: string) =>
     attempt({ with: 'parts', lensId }, () =>
-      invoke('extractions:run', { sessionId, extractionId: PRIMARY, lensId, ...language }),
+      withActiveJob({ sessionId, sessionTitle: title, labelKey: 'jobs.label.artifact' }, () =>
+        invoke('extractions:run', { sessionId, extractionId: PRIMARY, lensId, ...language }),
+      ),
     );
 
   return (

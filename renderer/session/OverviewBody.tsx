@@ -211,7 +211,11 @@ function WorkCard<Item>({
         )
       }
     >
-      {isBusy && <EtaBar eta={eta} />}
+      {isBusy && eta && (
+        <div className={styles.progress}>
+          <EtaBar eta={eta} />
+        </div>
+      )}
       {error && !isBusy && <FailureLine of={error} />}
       {items?.map(drawRow)}
       {children}

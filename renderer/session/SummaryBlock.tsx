@@ -91,7 +91,11 @@ export function SummaryBlock({
         )}
       </TextHead>
 
-      {isBusy && <EtaBar eta={eta} />}
+      {isBusy && eta && (
+        <div className={sessionStyles.progress}>
+          <EtaBar eta={eta} />
+        </div>
+      )}
       {error && !isBusy && <FailureLine of={error} />}
       {typeof saving === 'object' && <FailureLine of={saving.error} />}
       {written && <MarkdownView source={written} className={styles.writing} />}

@@ -12,6 +12,7 @@ import {
   type SessionPageValues,
   type Unreadable,
 } from './page';
+import { followSummary, isSummaryWritten } from './summaryStream';
 
 /** What belongs to the reading on show, before anything of it has been read. */
 const NO_READING = {
@@ -108,6 +109,8 @@ export function createSessionPage(
       show({ isReadingLoaded: true, tasks, decisions });
       showReadable(unreadable);
       if (!summaryEdits.isUnsaved()) show({ summary });
+      // What was written is in the file now, or came to nothing.
+      if (!isSummaryWritten(sessionId, extractionId)) show({ summaryStreaming: '' });
     },
   );
   const readers = [
@@ -143,11 +146,9 @@ export function createSessionPage(
       window.addEventListener('pagehide', saveEdits);
       const stops = [
         oneSession(sessionId)(readAll),
-        subscribe('ai:streamDelta', (piece) => {
-          if (piece.kind !== 'summary' || piece.sessionId !== sessionId) return;
-          const { currentExtractionId, summaryStreaming } = current();
-          if ((piece.extractionId ?? PRIMARY) !== currentExtractionId) return;
-          change({ summaryStreaming: (piece.restart ? '' : summaryStreaming) + piece.delta });
+        followSummary(({ extractionId, text, ...written }) => {
+          if (written.sessionId !== sessionId) return;
+          if (extractionId === current().currentExtractionId) change({ summaryStreaming: text });
         }),
         subscribe('transcription:progress', (event) => {
           if (event.sessionId !== sessionId) return;

@@ -40,9 +40,9 @@ export function useSessionArtifacts(
   }, [transcribing, change]);
   useEffect(() => {
     if (!summarizing) return;
-    change({ summaryError: null, summaryStreaming: '' });
-    // Whatever became of what was written, the file has the text that counts.
-    return () => void readAgain().then(() => change({ summaryStreaming: '' }));
+    change({ summaryError: null });
+    // Whatever became of it, the file has the text that counts.
+    return () => void readAgain();
   }, [summarizing, change, readAgain]);
 
   return {
