@@ -1,8 +1,11 @@
-import { failure } from '../../../shared/failures';
-import type { LanguageCode, TranscriptionBackend } from '../../../shared/settings';
-import { helperPath } from '../../core/helperPrograms';
+import {
+  DEFAULT_WHISPERKIT_MODEL,
+  type LanguageCode,
+  type TranscriptionBackend,
+} from '../../../shared/settings';
 import { getSettings } from '../../core/settings';
 import { whisperCppRecogniser } from './whisperCpp';
+import { whisperkitRecogniser } from './whisperkit';
 
 /** A piece of recognised speech, in seconds of the file it was recognised in. */
 export interface Segment {
@@ -45,12 +48,8 @@ export interface Recogniser {
 
 /** The one of the settings, ready to work; says what is missing when it isn't. */
 export async function chooseRecogniser(): Promise<Recogniser> {
-  const { transcriptionBackend, whisperModel } = await getSettings();
-  if (transcriptionBackend === 'whisperkit') {
-    throw failure(
-      'speech-program-missing',
-      `whisperkit-cli not found at ${helperPath('whisperkit-cli')}`,
-    );
-  }
+  const { transcriptionBackend, whisperModel, whisperkitModel } = await getSettings();
+  if (transcriptionBackend === 'whisperkit')
+    return whisperkitRecogniser(whisperkitModel ?? DEFAULT_WHISPERKIT_MODEL);
   return whisperCppRecogniser(whisperModel);
 }

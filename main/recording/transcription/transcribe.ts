@@ -26,12 +26,12 @@ import { sliceWav } from '../sound/wav';
 import { movePointOfLive } from './liveTranscription';
 import { chooseRecogniser, later, type Recogniser, type Segment } from './recogniser';
 import { repairLoops } from './repetitions';
+import { stderrOf } from './speechProgram';
 import { spokenLanguage } from './spokenLanguage';
 import { type StartingPoint, startingPoint } from './startingPoint';
 import { readTranscript, SPEAKER_OF, transcriptPath } from './transcriptFile';
 import { reportTranscription, type TranscriptionProgress } from './transcriptionProgress';
 import { runTranscription } from './transcriptionRuns';
-import { stderrOf } from './whisperCpp';
 import { writeLastErrorLog } from './whisperErrorLog';
 
 export interface TranscribeOptions {

@@ -16,8 +16,8 @@ import { getDictionary, promptHintTerms } from '../../store/dictionary';
 import { shouldRetryOnCpu, whisperForceNoGpu } from './gpuFallback';
 import { isModelInstalled, modelPath, voiceActivityModel } from './modelFiles';
 import type { Recognised, RecogniseRequest, Recogniser, Segment } from './recogniser';
+import { languageArgument, languageOf, programFailure } from './speechProgram';
 
-const SHOWN_STDERR = 1200;
 const LINE = /^\[(\d+):(\d\d):(\d\d)[.,](\d{3}) --> (\d+):(\d\d):(\d\d)[.,](\d{3})\]\s*(.*)$/;
 
 export async function whisperCppRecogniser(model: ModelId): Promise<Recogniser> {
@@ -35,11 +35,6 @@ export async function whisperCppRecogniser(model: ModelId): Promise<Recogniser> 
     model,
     recognise: (request) => recognise(model, request),
   };
-}
-
-/** What the program said before it failed; the message has only the end of it. */
-export function stderrOf(error: unknown): string {
-  return (error as { stderr?: string } | null)?.stderr ?? '';
 }
 
 async function recognise(model: ModelId, request: RecogniseRequest): Promise<Recognised> {
@@ -85,8 +80,7 @@ async function programArguments(
     ? Math.max(1, Math.floor(processors / 4))
     : Math.max(1, Math.min(8, processors - 2));
   const args = ['-m', modelPath(model), '-f', wavPath, '-oj', '-of', outputBase];
-  // The program knows Norwegian by the one code only.
-  args.push('-l', language === 'nb' ? 'no' : language, '-t', String(threads));
+  args.push('-l', languageArgument(language), '-t', String(threads));
   const hint = fresh ? '' : promptHintTerms(await getDictionary());
   if (hint) args.push('--prompt', hint);
   const pauses = await voiceActivityModel();
@@ -101,11 +95,7 @@ async function readResult(
   { code, signal, stderr }: HelperResult,
   reported: Segment[],
 ): Promise<Recognised> {
-  const lastWords = stderr.trim().slice(-SHOWN_STDERR);
-  const failed = (what: string) =>
-    Object.assign(failure('speech-program-failed', `whisper-cli ${what}: ${lastWords}`), {
-      stderr,
-    });
+  const failed = (what: string) => programFailure('whisper-cli', what, stderr);
   if (code !== 0) throw failed(`exited code=${code} signal=${signal} model=${model}`);
   let text: string;
   try {
@@ -135,7 +125,7 @@ function parseResult(text: string): Recognised | null {
     return null;
   }
   return {
-    language: /^[a-z]{2,16}$/.exec(file.result?.language ?? '')?.[0] ?? 'unknown',
+    language: languageOf(file.result?.language),
     segments: (file.transcription ?? []).map(({ offsets, text = '' }) => ({
       startSec: (offsets?.from ?? 0) / 1000,
       endSec: (offsets?.to ?? 0) / 1000,

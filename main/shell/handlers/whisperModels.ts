@@ -1,4 +1,3 @@
-import { helperPath } from '../../core/helperPrograms';
 import { emitEvent, registerHandler } from '../../core/ipc';
 import {
   cancelModelDownload,
@@ -6,6 +5,13 @@ import {
   onModelDownloadProgress,
 } from '../../recording/transcription/modelDownload';
 import { deleteModel, listInstalledModels } from '../../recording/transcription/modelFiles';
+import {
+  deleteWhisperkitModel,
+  downloadWhisperkitModel,
+  isWhisperkitInstalled,
+  listInstalledWhisperkitModels,
+  whisperkitBinaryPath,
+} from '../../recording/transcription/whisperkitModels';
 
 let forwardsProgress = false;
 
@@ -30,10 +36,19 @@ export function registerWhisperModelHandlers(): void {
     cancelModelDownload(id);
     return {};
   });
-  // The macOS engine has no runner yet, so it counts as missing wherever its program may lie.
-  registerHandler('whisperkit:status', () => ({
-    installed: false,
-    binaryPath: helperPath('whisperkit-cli') ?? '',
-    models: [],
+  registerHandler('whisperkit:status', async () => ({
+    installed: isWhisperkitInstalled(),
+    binaryPath: whisperkitBinaryPath(),
+    models: await listInstalledWhisperkitModels(),
   }));
+  registerHandler('whisperkit:downloadModel', async ({ id }) => {
+    await downloadWhisperkitModel(id, (bytesDone) =>
+      emitEvent('whisperkit:modelDownloadProgress', { modelId: id, bytesDone }),
+    );
+    return {};
+  });
+  registerHandler('whisperkit:deleteModel', async ({ id }) => {
+    await deleteWhisperkitModel(id);
+    return {};
+  });
 }
