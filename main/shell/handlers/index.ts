@@ -15,6 +15,7 @@ import { registerSessionsHandlers } from './sessions';
 import { registerSettingsHandlers } from './settings';
 import { registerStudyHandlers } from './study';
 import { registerTranscriptionHandlers } from './transcription';
+import { registerUpdateHandlers } from './updates';
 import { registerWhisperModelHandlers } from './whisperModels';
 
 /** Registers every request that the windows may send, one registrar for each area. */
@@ -37,4 +38,5 @@ export function registerAllIpcHandlers(): void {
   registerWhisperModelHandlers();
   registerHudHandlers();
   registerOpenDialogHandlers();
+  registerUpdateHandlers();
 }

@@ -1,0 +1,16 @@
+import { checkForUpdates, onUpdateState, updateState } from '../../cloud/updates';
+import { emitEvent, registerHandler } from '../../core/ipc';
+
+let forwardsState = false;
+
+export function registerUpdateHandlers(): void {
+  if (!forwardsState) {
+    onUpdateState((state) => emitEvent('update:state', state));
+    forwardsState = true;
+  }
+  registerHandler('update:status', updateState);
+  registerHandler('update:check', async () => {
+    await checkForUpdates();
+    return {};
+  });
+}
