@@ -112,14 +112,17 @@ function sessionsWith(
   // SQLite is slower with columns named, so they are only when it matters.
   const isAnyKind = kinds.length === SEARCH_KINDS.length;
   const match = isAnyKind ? phrases : `{title ${kinds.join(' ')}} : (${phrases})`;
+  // The first letter that somebody types says nothing yet, and to weigh it would take the longest.
+  const isLetter = words.length === 1 && /^\p{Script=Latin}$/u.test(words[0]!);
   return db
     .prepare(
       `SELECT s.id FROM words JOIN sessions s ON s.id = words.rowid
        WHERE words MATCH @match AND (@space IS NULL OR s.space = @space)
-       ORDER BY bm25(words, 4, 1, 2, 2, 2, 2), s.started_at DESC LIMIT @most`,
+       ORDER BY CASE WHEN @isLetter THEN 0 ELSE bm25(words, 4, 1, 2, 2, 2, 2) END,
+         s.started_at DESC LIMIT @most`,
     )
     .pluck()
-    .all({ match, space, most }) as number[];
+    .all({ match, space, most, isLetter: Number(isLetter) }) as number[];
 }
 
 /** Quoted, so that no word is read as an operator. The last one may go on. */
