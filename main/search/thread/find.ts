@@ -33,15 +33,10 @@ export function findSessions(search: Search): { results: SearchResult[]; madeMs:
     };
     const wanted = whatIsWanted(search);
     const alike = meaning ? nearestChunks(index, among, meaning) : new Map<number, number[]>();
+    const most = meaning ? Math.max(limit, FEWEST_TO_FUSE) : limit;
     const byWord = wanted.person
       ? sessionsOfPerson(index, among, search, wanted)
-      : sessionsWith(
-          index,
-          among,
-          search,
-          wanted,
-          meaning ? Math.max(limit, FEWEST_TO_FUSE) : limit,
-        );
+      : sessionsWith(index, among, search, wanted, most);
     const found = bestSessions(index, [byWord, [...alike.keys()]], limit);
     return {
       results: found.map(({ row, ...session }) => ({
