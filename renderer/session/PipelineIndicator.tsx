@@ -7,56 +7,58 @@ import { retryAfterStopArtifacts } from '../recording/afterStop';
 import { Button } from '../ui/Button';
 import styles from './header.module.css';
 
-/** Follows the run that reads this session, as long as it is the one the window shows. */
+/** How far the run is that reads this session, as long as it is the one the window shows. */
 export function PipelineIndicator({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const run = usePipelineRun();
-  const [isRetrying, setIsRetrying] = useState(false);
-  const { status, total, index, label, error } = run;
-  if (run.sessionId !== sessionId || status === 'idle') return null;
+  const { status, total, index, label } = run;
+  const isDone = status === 'done';
+  if (run.sessionId !== sessionId || (status !== 'running' && !isDone)) return null;
+  return (
+    <p className={styles.pipeline} role="status">
+      <span className="sentence">
+        {isDone ? t('session.pipeline.complete') : t('session.pipeline.running', { label })}
+      </span>
+      {!isDone && total > 0 && (
+        <small>
+          {Math.min(index + 1, total)}/{total}
+        </small>
+      )}
+      <span className={styles.steps}>
+        {run.phaseLabels.map((phase, step) => (
+          <i
+            // biome-ignore lint/suspicious/noArrayIndexKey: a phase is its place in the run
+            key={step}
+            data-state={isDone || step < index ? 'done' : step === index ? 'active' : 'pending'}
+            title={phase ?? undefined}
+          />
+        ))}
+      </span>
+    </p>
+  );
+}
 
+/** Why that run came to nothing, and the way to try it again. */
+export function PipelineFailure({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation();
+  const { error, status, ...run } = usePipelineRun();
+  const [isRetrying, setIsRetrying] = useState(false);
+  // That nothing was said, the page says by itself.
+  if (run.sessionId !== sessionId || status !== 'error' || codeOf(error) === 'no-speech') {
+    return null;
+  }
   const retry = () => {
     setIsRetrying(true);
     retryAfterStopArtifacts(sessionId)
       .catch((failure) => console.warn('[pipeline-indicator] retry failed:', failure))
       .finally(() => setIsRetrying(false));
   };
-  const stateOf = (step: number) => {
-    if (status === 'done' || step < index) return 'done';
-    return step === index ? 'active' : 'pending';
-  };
   return (
-    <div className={styles.pipeline} role="status">
-      {status === 'error' ? (
-        <FailureLine of={error} />
-      ) : (
-        <p>
-          <span className="sentence">
-            {status === 'done'
-              ? t('session.pipeline.complete')
-              : t('session.pipeline.running', { label })}
-          </span>
-          {status === 'running' && total > 0 && (
-            <small>
-              {Math.min(index + 1, total)}/{total}
-            </small>
-          )}
-        </p>
-      )}
-      {/* Where nothing was said, nothing can be made of it. */}
-      {status === 'error' && codeOf(error) !== 'no-speech' && (
-        <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
-          {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
-        </Button>
-      )}
-      {total > 0 && status !== 'error' && (
-        <div className={styles.steps}>
-          {run.phaseLabels.map((phase, step) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a phase is its place in the run
-            <i key={step} data-state={stateOf(step)} title={phase ?? undefined} />
-          ))}
-        </div>
-      )}
+    <div className={styles.failure}>
+      <FailureLine of={error} />
+      <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
+        {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
+      </Button>
     </div>
   );
 }

@@ -13,7 +13,7 @@ import { Icon } from '../ui/Icon';
 import { Cover } from './Cover';
 import { FolderBreadcrumb } from './FolderBreadcrumb';
 import styles from './header.module.css';
-import { PipelineIndicator } from './PipelineIndicator';
+import { PipelineFailure, PipelineIndicator } from './PipelineIndicator';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { SessionMoreMenu } from './SessionMoreMenu';
 import { SessionSizes } from './SessionSizes';
@@ -53,6 +53,7 @@ export function SessionDetailHeader({
       <div className={styles.placement}>
         <FolderBreadcrumb sessionId={sessionId} space={space} onFile={onMoveToFolder} />
         <TagsRow sessionId={sessionId} tags={session.tags ?? NO_TAGS} />
+        <PipelineIndicator sessionId={sessionId} />
       </div>
 
       <div className={styles.headline}>
@@ -107,7 +108,7 @@ export function SessionDetailHeader({
       {art.notesText.trim() && (
         <HeaderNote text={art.notesText.trim()} onOpen={() => art.setNotesOpen(true)} />
       )}
-      <PipelineIndicator sessionId={sessionId} />
+      <PipelineFailure sessionId={sessionId} />
       {isEditTab && (
         <div className={styles.storage}>
           <SessionSizes
