@@ -16,7 +16,7 @@ export function NotesDialog({
 }) {
   const { t } = useTranslation();
   const close = () => {
-    void saveEdits();
+    saveEdits();
     setNotesOpen(false);
   };
   return (

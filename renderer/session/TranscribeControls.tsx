@@ -5,10 +5,8 @@ import { useSettings } from '../data/settings';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
-import type { AudioSource, SessionPageState } from './page';
+import { AUDIO_SOURCES, type AudioSource, type SessionPageState } from './page';
 import styles from './TranscriptionBar.module.css';
-
-const SOURCES = ['both', 'mic', 'system'] as const satisfies AudioSource[];
 
 /** Which tracks are transcribed, and the language that is spoken in them. */
 export function TranscribeChoices({
@@ -29,7 +27,10 @@ export function TranscribeChoices({
         <Choice
           title={t('session.transcribe.sourceTooltip')}
           value={sourceChoice}
-          options={SOURCES.map((source) => [source, t(`session.transcribe.source.${source}`)])}
+          options={AUDIO_SOURCES.map((source) => [
+            source,
+            t(`session.transcribe.source.${source}`),
+          ])}
           disabled={disabled}
           onChange={(source) => setSourceChoice(source as AudioSource)}
         />

@@ -24,16 +24,16 @@ test('the newest text is stored last, however slow an earlier save is, and a fai
   const all = text.flush();
   answers.shift()?.();
   await vi.advanceTimersByTimeAsync(0);
-  expect(text.isUnsaved()).toBe(true);
+  expect(text.unsaved()).toBe('abc');
   answers.shift()?.();
   await all;
   expect(stored).toEqual(['ab', 'abc']);
-  expect([text.isUnsaved(), states.at(-1)]).toEqual([false, 'saved']);
+  expect([text.unsaved(), states.at(-1)]).toEqual([null, 'saved']);
 
   text.change('refused');
   void text.flush();
   await vi.advanceTimersByTimeAsync(0);
   answers.shift()?.();
   await text.flush();
-  expect([text.isUnsaved(), states.at(-1)]).toEqual([true, { error: 'disk full' }]);
+  expect([text.unsaved(), states.at(-1)]).toEqual(['refused', { error: 'disk full' }]);
 });

@@ -6,8 +6,10 @@ export interface DelayedSave {
   change(text: string): void;
   /** Sends what waits, and settles once everything has been answered. */
   flush(): Promise<void>;
-  /** What is on screen isn't in the file yet, so nothing read from there may replace it. */
-  isUnsaved(): boolean;
+  /** The text on screen that the file doesn't have yet; null when they are the same. */
+  unsaved(): string | null;
+  /** From now on the file counts, whether or not the last text could be stored. */
+  forget(): void;
 }
 
 const DELAY_MS = 600;
@@ -46,6 +48,9 @@ export function createDelayedSave(
       timer = setTimeout(flush, DELAY_MS);
     },
     flush,
-    isUnsaved: () => !newest.isSaved,
+    unsaved: () => (newest.isSaved ? null : newest.text),
+    forget() {
+      newest.isSaved = true;
+    },
   };
 }

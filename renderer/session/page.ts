@@ -24,7 +24,8 @@ export function ofReading(extractionId: string): { extractionId?: string } {
   return extractionId === PRIMARY ? {} : { extractionId };
 }
 
-export type AudioSource = 'both' | 'mic' | 'system';
+export const AUDIO_SOURCES = ['both', 'mic', 'system'] as const;
+export type AudioSource = (typeof AUDIO_SOURCES)[number];
 export type MediaKind = 'audio' | 'screenshots' | 'video';
 
 export type TaskList = { items: TaskItemWire[] };
@@ -127,8 +128,10 @@ export interface SessionPageState
   /** These two show the text at once and store it a moment later. */
   editSummary(text: string): void;
   editNotes(text: string): void;
-  /** Settles once everything that was typed is stored. */
-  saveEdits(): Promise<void>;
+  /** Stores what was typed without waiting any longer. */
+  saveEdits(): void;
+  /** The same for the summary, before something else works with its file. */
+  finishSummary(): Promise<void>;
   /** Reads the reading on show again, after a change of its tasks or decisions. */
   readAgain(): Promise<void>;
 }

@@ -61,8 +61,6 @@ const START: Omit<SessionPageValues, 'langChoice' | 'sourceChoice'> = {
   actionError: null,
 };
 
-export type SessionPage = ReturnType<typeof createSessionPage>;
-
 /** The values that a page shows of its session, with all that changes them. */
 export function createSessionPage(
   sessionId: string,
@@ -106,9 +104,10 @@ export function createSessionPage(
     ({ extractionId, unreadable, summary, tasks, decisions }) => {
       // Another reading was chosen meanwhile, and is read next.
       if (extractionId !== current().currentExtractionId) return;
-      show({ isReadingLoaded: true, tasks, decisions });
+      // Only the primary reading is edited, and what was typed is newer than its file.
+      const typed = extractionId === PRIMARY ? summaryEdits.unsaved() : null;
+      show({ isReadingLoaded: true, summary: typed ?? summary, tasks, decisions });
       showReadable(unreadable);
-      if (!summaryEdits.isUnsaved()) show({ summary });
       // What was written is in the file now, or came to nothing.
       if (!isSummaryWritten(sessionId, extractionId)) show({ summaryStreaming: '' });
     },
@@ -123,7 +122,7 @@ export function createSessionPage(
     ),
     createReader(
       () => invoke('notes:get', { sessionId }),
-      ({ text }) => notesEdits.isUnsaved() || show({ notesText: text }),
+      ({ text }) => show({ notesText: notesEdits.unsaved() ?? text }),
     ),
   ];
   const readAll = () => {
@@ -132,8 +131,9 @@ export function createSessionPage(
     for (const reader of readers) void reader.read();
   };
 
-  const saveEdits = async () => {
-    await Promise.all([summaryEdits.flush(), notesEdits.flush()]);
+  const saveEdits = () => {
+    void summaryEdits.flush();
+    void notesEdits.flush();
   };
 
   return {
@@ -165,7 +165,7 @@ export function createSessionPage(
         ...[transcript, reading, ...readers].map((reader) => reader.stop),
       ];
       return () => {
-        void saveEdits();
+        saveEdits();
         for (const stop of stops) stop();
       };
     },
@@ -188,6 +188,10 @@ export function createSessionPage(
       notesEdits.change(text);
     },
     saveEdits,
+    async finishSummary() {
+      await summaryEdits.flush();
+      summaryEdits.forget();
+    },
     readAgain: reading.read,
 
     seekTo(sec: number | undefined, { play = false } = {}) {

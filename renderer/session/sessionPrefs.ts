@@ -5,16 +5,22 @@ const PREFIX = 'orbelo:session-pref:';
 
 type PrefName = 'transcribeLang' | 'transcribeSource';
 
-/** What was last chosen on this session's page; `fallback` when nothing readable is stored. */
-export function readSessionPref<T>(sessionId: string, name: PrefName, fallback: T): T {
+/** What was last chosen on this session's page; `fallback` when nothing that can be chosen is stored. */
+export function readSessionPref<T extends string>(
+  sessionId: string,
+  name: PrefName,
+  choices: readonly T[],
+  fallback: T,
+): T {
   try {
-    return JSON.parse(readStored(keyOf(sessionId, name)) ?? '');
+    const stored: unknown = JSON.parse(readStored(keyOf(sessionId, name)) ?? '');
+    return choices.find((choice) => choice === stored) ?? fallback;
   } catch {
     return fallback;
   }
 }
 
-export function writeSessionPref(sessionId: string, name: PrefName, value: unknown): void {
+export function writeSessionPref(sessionId: string, name: PrefName, value: string): void {
   writeStored(keyOf(sessionId, name), JSON.stringify(value));
 }
 

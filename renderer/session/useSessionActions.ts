@@ -75,7 +75,7 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
       else art.setActionError(error);
     };
     tell(null);
-    await now().art.saveEdits();
+    await now().art.finishSummary();
     try {
       await withActiveJob({ ...job, sessionTitle: now().session.title }, () =>
         generateArtifact(sessionId, id, { ...ofReading(extractionId), outputLanguage }),
@@ -159,7 +159,7 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
         translation === translations && now().art.currentExtractionId === currentExtractionId;
       const request = { sessionId, ...ofReading(currentExtractionId), targetLanguage: lang };
       try {
-        await art.saveEdits();
+        await art.finishSummary();
         const [text, taskList, decisionList] = await Promise.all([
           summary ? invoke('summary:translate', request) : null,
           tasks && invoke('tasks:translate', request),

@@ -1,9 +1,14 @@
 import { useEffect, useState } from 'react';
-import { languageCode } from '../../shared/choices';
+import { LANGUAGE_CODES } from '../../shared/choices';
 import type { LanguageCode } from '../../shared/settings';
 import { type ActiveJob, isJobRunning, useActiveJobs } from '../data/activeJobsBus';
 import { useStore } from '../data/createStore';
-import type { AudioSource, SessionPageJobs, SessionPageState } from './page';
+import {
+  AUDIO_SOURCES,
+  type AudioSource,
+  type SessionPageJobs,
+  type SessionPageState,
+} from './page';
 import { createSessionPage } from './sessionPage';
 import { readSessionPref, resolveSource, writeSessionPref } from './sessionPrefs';
 
@@ -15,8 +20,8 @@ export function useSessionArtifacts(
 ): SessionPageState {
   const [page] = useState(() =>
     createSessionPage(sessionId, {
-      langChoice: languageCode(readSessionPref(sessionId, 'transcribeLang', '')) ?? initialLang,
-      sourceChoice: readSessionPref(sessionId, 'transcribeSource', initialSource),
+      langChoice: readSessionPref(sessionId, 'transcribeLang', LANGUAGE_CODES, initialLang),
+      sourceChoice: readSessionPref(sessionId, 'transcribeSource', AUDIO_SOURCES, initialSource),
     }),
   );
   useEffect(() => page.open(), [page]);
