@@ -221,7 +221,10 @@ test('two quick tags are kept, and the deleted sound leaves its transcript behin
 });
 
 test('a stopped transcription says so, and goes on from there', async () => {
-  userData = await makeProfile({ titles: ['Gate readers'] });
+  userData = await makeProfile({
+    titles: ['Gate readers'],
+    settings: { recordingAutoPipeline: { transcribe: true, summarize: false, extract: false } },
+  });
   await installStandInModel(userData, { speed: 4 });
   await mkdir(file('mic'));
   await writeSpeech(

@@ -3,20 +3,15 @@ import { useTranslation } from 'react-i18next';
 import type { Session } from '../../shared/session';
 import { formatSec } from '../data/format';
 import { formatDate } from '../data/i18n';
-import { usePipelineRun } from '../data/pipelineBus';
-import { FailureLine } from '../parts/FailureLine';
-import { phaseLabel } from '../recording/afterStop';
-import { useLatest } from '../recording/recordingHooks';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import styles from './PipelinePhases.module.css';
 import type { SessionActions, SessionPageState } from './page';
-import { type Phase, type PhaseRun, runPhases, usePhaseRun } from './pipelineRun';
+import type { Phase, PhaseRun } from './pipelineRun';
 import { Choice, StopButton, TranscribeChoices } from './TranscribeControls';
 import { TranscribeErrorBlock } from './TranscribeErrorBlock';
 import { LiveText } from './TranscriptionBar';
-
-const MEETING_PHASES = ['summary', 'tasks', 'decisions'];
+import { usePhases } from './usePhases';
 
 /** The steps from the sound to the finished notes, to be run again from any one to any later one. */
 export function PipelinePhases({
@@ -33,34 +28,14 @@ export function PipelinePhases({
   hasBothTracks: boolean;
 }) {
   const { t } = useTranslation();
-  const run = usePhaseRun(session.id);
-  const afterStop = usePipelineRun();
-  const latest = useLatest(art);
+  const { phases, run, isBusy, start } = usePhases(session, art, actions, artifactTypeIds);
   const [firstKey, setFirstKey] = useState('transcribe');
   const [lastKey, setLastKey] = useState<string | null>(null);
 
   const hasTranscript = Boolean(art.transcript?.utterances.length);
-  const ids = artifactTypeIds?.length ? artifactTypeIds : MEETING_PHASES;
-  const phases = ['transcribe', 'refine', ...ids].map((key) => ({ key, label: phaseLabel(key) }));
   const first = Math.max(0, indexOf(phases, firstKey));
   const chosenLast = indexOf(phases, lastKey);
   const last = Math.max(first, chosenLast < 0 ? phases.length - 1 : chosenLast);
-  // The run after the recording works on the same files.
-  const isBusy =
-    Boolean(run?.running) ||
-    art.transcribing ||
-    (afterStop.sessionId === session.id && afterStop.status === 'running');
-
-  const start = (from: number, to: number) =>
-    void runPhases({
-      session,
-      phases: phases.slice(from, Math.max(from, to) + 1),
-      extractionId: art.currentExtractionId,
-      transcribe: async () => {
-        const isDone = await actions.transcribe({ restart: hasTranscript });
-        return { isDone, error: latest.current.transcribeError };
-      },
-    });
 
   return (
     <section className={styles.strip} aria-label={t('pipeline.heading')}>
@@ -90,7 +65,7 @@ export function PipelinePhases({
           size="sm"
           title={t('pipeline.range.runTooltip')}
           disabled={isBusy || (first > 0 && !hasTranscript)}
-          onClick={() => start(first, last)}
+          onClick={() => start(first, last, hasTranscript)}
         >
           <Icon
             name={isBusy ? 'refresh' : 'play'}
@@ -113,7 +88,7 @@ export function PipelinePhases({
                 title={t('pipeline.redoFrom', { phase: label })}
                 onClick={() => {
                   setFirstKey(key);
-                  start(index, last);
+                  start(index, last, hasTranscript);
                 }}
               >
                 {state === 'running' && <Icon name="refresh" className="icon-spin" />}
@@ -126,9 +101,8 @@ export function PipelinePhases({
       </ol>
 
       <Progress run={run} art={art} />
-      {!isBusy && <TranscribeErrorBlock art={art} onRetry={() => start(0, last)} />}
+      {!isBusy && <TranscribeErrorBlock art={art} onRetry={() => start(0, last, hasTranscript)} />}
       {art.transcribing && art.liveText && <LiveText text={art.liveText} />}
-      {run?.error && <FailureLine of={run.error} />}
     </section>
   );
 }

@@ -98,7 +98,10 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
       ) : (
         <>
           {art.isTranscriptLoaded && derived.canTranscribe && !isLive && (
-            <TranscriptionBar {...{ sessionId, art, actions, hasBothTracks }} />
+            <TranscriptionBar
+              {...{ session, art, actions, hasBothTracks }}
+              artifactTypeIds={activeArtifactTypeIds}
+            />
           )}
           {transcript && !hasSpeech && !transcript.progress && !art.transcribing && (
             <section className={styles.silence} aria-label={t('kind.transcript')}>

@@ -1,4 +1,5 @@
-import { type MouseEvent, useDeferredValue, useEffect, useId, useState } from 'react';
+import { type MouseEvent, useDeferredValue, useEffect, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { CopyButton } from '../parts/CopyButton';
 import { type Eta, EtaBar } from '../parts/EtaBar';
@@ -53,6 +54,12 @@ export function SummaryBlock({
   useEffect(() => {
     if (!canEdit) setIsEditing(false);
   }, [canEdit]);
+  // The focus goes back to where the editing began.
+  const editButton = useRef<HTMLButtonElement>(null);
+  const finish = () => {
+    flushSync(() => setIsEditing(false));
+    editButton.current?.focus();
+  };
 
   return (
     <section id="artifact-summary" aria-labelledby={titleId} aria-busy={isBusy}>
@@ -60,6 +67,7 @@ export function SummaryBlock({
         {isEditing && <SaveStatus state={saving} />}
         {canEdit && !isEditing && (
           <ToolButton
+            ref={editButton}
             icon="pen"
             title={t('session.summaryPanel.editSummary')}
             onClick={() => setIsEditing(true)}
@@ -70,7 +78,7 @@ export function SummaryBlock({
             variant="neutral"
             size="xs"
             title={t('session.summaryPanel.doneEditing')}
-            onClick={() => setIsEditing(false)}
+            onClick={finish}
           >
             {t('session.summaryPanel.done')}
           </Button>
@@ -99,12 +107,12 @@ export function SummaryBlock({
       {error && !isBusy && <FailureLine of={error} />}
       {typeof saving === 'object' && <FailureLine of={saving.error} />}
       {written && <MarkdownView source={written} className={styles.writing} />}
-      {summary ? (
+      {summary || isEditing ? (
         <div className={cn(written && styles.replaced)}>
           {isEditing && onChange ? (
-            <Editor mode={mode} text={summary} onChange={onChange} />
+            <Editor mode={mode} text={summary ?? ''} onChange={onChange} />
           ) : (
-            <Text mode={mode} text={summary} onCorrectWord={onCorrectWord} />
+            <Text mode={mode} text={summary ?? ''} onCorrectWord={onCorrectWord} />
           )}
         </div>
       ) : (

@@ -1,7 +1,9 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
+import type { Session } from '../../shared/session';
 import { formatSec } from '../data/format';
+import { useSettings } from '../data/settings';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Progress } from '../ui/messages';
@@ -10,6 +12,7 @@ import { StopButton, TranscribeChoices } from './TranscribeControls';
 import { TranscribeErrorBlock } from './TranscribeErrorBlock';
 import styles from './TranscriptionBar.module.css';
 import { assessTranscriptHealth, type TranscriptHealth } from './transcriptHealth';
+import { usePhases } from './usePhases';
 
 const SHOWN_CHARS = 80;
 /** The last stretch of a recording is not always worth a segment. */
@@ -17,17 +20,21 @@ const NEAR_END_SEC = 0.5;
 
 /** There whenever something is to be done about the transcript: none yet, half of one, a broken one. */
 export function TranscriptionBar({
-  sessionId,
+  session,
   art,
   actions,
+  artifactTypeIds,
   hasBothTracks,
 }: {
-  sessionId: string;
+  session: Session;
   art: SessionPageState;
   actions: SessionActions;
+  artifactTypeIds: string[] | null;
   hasBothTracks: boolean;
 }) {
   const { t } = useTranslation();
+  const { phases, start } = usePhases(session, art, actions, artifactTypeIds);
+  const { summarize = true } = useSettings().recordingAutoPipeline ?? {};
   const { transcript, transcribing, progress, liveText } = art;
   const checkpoint = leftOff(transcript);
   const health = useMemo(
@@ -42,6 +49,11 @@ export function TranscriptionBar({
     total: formatSec(totalSec),
   });
   const restart = () => void actions.transcribe({ restart: true });
+  const begin = () => {
+    // Where nothing has been read yet, that follows by itself, as it does after a recording.
+    if (summarize && !art.summary && !art.tasks) start(0, phases.length - 1, false);
+    else void actions.transcribe();
+  };
   return (
     <section className={styles.bar}>
       {transcribing ? (
@@ -57,12 +69,12 @@ export function TranscriptionBar({
             part={progress?.totalSec ? progress.doneSec / progress.totalSec : 0}
             label={t('session.transcribe.transcribing')}
           />
-          <StopButton sessionId={sessionId} />
+          <StopButton sessionId={session.id} />
         </div>
       ) : (
         <div className={styles.row}>
           {checkpoint || !transcript ? (
-            <Button size="sm" onClick={() => void actions.transcribe()}>
+            <Button size="sm" onClick={begin}>
               <Icon name="play" className="icon-solid" />
               <span className="sentence">
                 {checkpoint

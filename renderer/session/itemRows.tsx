@@ -173,6 +173,12 @@ function Item({
   };
   const { text, ...titleProps } = title;
   const { sec } = jump;
+  const row = useRef<HTMLDivElement>(null);
+  const removeRow = async () => {
+    const next = row.current?.nextElementSibling ?? row.current?.previousElementSibling;
+    await remove.onClick();
+    next?.querySelector('input')?.focus();
+  };
   // A task is told by who and when, a decision by its reason: that comes first.
   const noteText = note.text && (
     <p className={styles.note}>
@@ -189,6 +195,7 @@ function Item({
   const empty = [...details, note].filter((detail) => !detail.text);
   return (
     <div
+      ref={row}
       className={styles.item}
       data-done={(isDone !== undefined && (ticked ?? isDone)) || undefined}
       data-reviewed={isReviewed || undefined}
@@ -209,7 +216,7 @@ function Item({
         icon="x"
         className={styles.delete}
         title={remove.title}
-        onClick={() => attempt(remove.onClick())}
+        onClick={() => attempt(removeRow())}
       />
       {details.length === 0 && noteText}
       <div className={styles.meta}>

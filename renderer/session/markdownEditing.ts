@@ -84,7 +84,10 @@ export function openMarkdown(root: HTMLElement, markdown: string): () => string 
     return text + (before && !before.next ? before.after : end);
   };
 
-  return () => head + join(root, '\n\n', '\n');
+  return () => {
+    const text = head + join(root, '\n\n', '\n');
+    return markdown.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text;
+  };
 }
 
 // ---- A changed word
@@ -198,7 +201,8 @@ function inItsList(node: Node): Node {
   const list = node.parentNode;
   if (node.nodeName !== 'LI' || !(list instanceof HTMLElement)) return node.cloneNode(true);
   const alone = list.cloneNode() as HTMLElement;
-  alone.setAttribute('start', String([...list.childNodes].indexOf(node as ChildNode) + 1));
+  const first = Number(list.getAttribute('start') ?? 1);
+  alone.setAttribute('start', String(first + [...list.childNodes].indexOf(node as ChildNode)));
   alone.append(node.cloneNode(true));
   return alone;
 }

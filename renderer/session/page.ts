@@ -122,6 +122,8 @@ export interface SessionPageState
   extends Readonly<SessionPageValues>,
     Readonly<SessionPageJobs>,
     SessionPageSetters {
+  /** The values at this moment, also for what ends after the page was left. */
+  now(): Readonly<SessionPageValues>;
   seekTo(sec: number | undefined, options?: { play?: boolean }): void;
   /** Opens the correction of a misheard word; anything but a single word begins empty. */
   correctWordAt(word: string): void;

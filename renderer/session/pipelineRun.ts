@@ -17,7 +17,6 @@ export interface Phase {
 }
 
 export interface PhaseRun {
-  sessionId: string;
   phases: Phase[];
   /** The key of the running phase; null once the run has ended. */
   running: string | null;
@@ -25,16 +24,13 @@ export interface PhaseRun {
   /** How long each finished phase took. */
   log: { label: string; ms: number }[];
   endedAt: number | null;
-  /** Why a phase after the transcription failed. */
-  error: string | null;
 }
 
-/** The last run of phases that somebody asked for in this window; it goes on without its page. */
-const lastRun = createStore<PhaseRun | null>(null);
+/** The last run of each session that somebody asked for in this window; it goes on without its page. */
+const runs = createStore<ReadonlyMap<string, PhaseRun>>(new Map());
 
 export function usePhaseRun(sessionId: string): PhaseRun | null {
-  const run = useStore(lastRun);
-  return run?.sessionId === sessionId ? run : null;
+  return useStore(runs).get(sessionId) ?? null;
 }
 
 /** Runs these phases one after the other. The first that fails ends the run. */
@@ -50,19 +46,17 @@ export async function runPhases({
   /** Its failures are shown on the session's page; here they only end the run. */
   transcribe: () => Promise<{ isDone: boolean; error: string | null }>;
 }): Promise<void> {
-  if (lastRun.get()?.running) return;
+  if (runs.get().get(sessionId)?.running) return;
   let run: PhaseRun = {
-    sessionId,
     phases,
     running: null,
     done: [],
     log: [],
     endedAt: null,
-    error: null,
   };
   const show = (changes: Partial<PhaseRun>) => {
     run = { ...run, ...changes };
-    lastRun.set(run);
+    runs.set(new Map(runs.get()).set(sessionId, run));
   };
   const labels = phases.map(({ label }) => label);
   pipelineBus.start(sessionId, phases.length, title, labels, space);
@@ -77,9 +71,8 @@ export async function runPhases({
         if (!isDone) {
           show({ running: null });
           // What the user stopped, or never let begin, is no failure.
-          if (error && codeOf(error) !== 'cancelled') pipelineBus.fail(error);
-          else pipelineBus.reset();
-          return;
+          const hasFailed = error !== null && codeOf(error) !== 'cancelled';
+          return hasFailed ? pipelineBus.fail(error) : pipelineBus.reset();
         }
       } else {
         await withActiveJob(
@@ -88,10 +81,8 @@ export async function runPhases({
         );
       }
     } catch (failure) {
-      const error = messageOf(failure);
-      show({ running: null, error });
-      pipelineBus.fail(error);
-      return;
+      show({ running: null });
+      return pipelineBus.fail(messageOf(failure));
     }
     const ms = performance.now() - startedAt;
     show({ done: [...run.done, key], log: [...run.log, { label, ms }] });

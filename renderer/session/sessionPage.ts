@@ -138,6 +138,7 @@ export function createSessionPage(
 
   return {
     values,
+    now: current,
     change,
 
     /** Reads everything and keeps it up to date. Returns the way to stop, which saves what waits. */
