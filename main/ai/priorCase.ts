@@ -1,4 +1,5 @@
 import { type GenericArtifactItem, readVisibleItems } from '../store/artifacts';
+import { homeFolder } from '../store/folderMembers';
 import { readFolders } from '../store/folders';
 import { cut } from '../store/foundations';
 import { PRIMARY_EXTRACTION_ID } from '../store/readings';
@@ -18,10 +19,8 @@ export interface EarlierMeeting {
 export async function priorCaseContext(sessionId: string): Promise<{ priorCase: string } | null> {
   const session = await readSession(sessionId).catch(() => null);
   const { folders } = await readFolders();
-  const home = folders.find(
-    (folder) => folder.kind === 'manual' && folder.sessionIds.includes(sessionId),
-  );
-  if (!session || home?.kind !== 'manual') return null;
+  const home = homeFolder(folders, sessionId);
+  if (!session || !home) return null;
 
   const others = await Promise.all(
     home.sessionIds.filter((id) => id !== sessionId).map((id) => readSession(id).catch(() => null)),

@@ -1,5 +1,6 @@
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
+import { gatherCarryOver, lensConfigForSession, resolveFolderMembers } from './folderMembers';
 import {
   addSessionToFolder,
   clearLensReferences,
@@ -7,13 +8,10 @@ import {
   deleteFolder,
   detachSessionFromSpaceMismatchedFolders,
   type Folder,
-  gatherCarryOver,
-  lensConfigForSession,
   moveFolder,
   type NewFolder,
   readFolders,
   renameFolder,
-  resolveFolderMembers,
   setFolderAllowedLenses,
   setFolderDefaultLens,
   updateDynamicMatch,

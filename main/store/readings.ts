@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { ExtractionIdWire } from '../../shared/records';
 import { isMissing } from '../core/files';
 import { getSettings } from '../core/settings';
-import { lensConfigForSession } from './folders';
+import { lensConfigForSession } from './folderMembers';
 import {
   changeJson,
   cut,

@@ -2,7 +2,7 @@ import type { ConceptCluster } from '../../shared/contracts/study';
 import { breathe } from '../core/sharedWork';
 import { embedTexts } from '../search/embeddings';
 import { listArtifactTypes } from '../store/artifactTypes';
-import { resolveFolderMembers } from '../store/folders';
+import { resolveFolderMembers } from '../store/folderMembers';
 import { cut } from '../store/foundations';
 import { type Concept, conceptTypes, findConcepts, longest } from './concepts';
 import { readFolderItems, withTimes } from './folderItems';

@@ -1,5 +1,6 @@
 import type { DashboardSection } from '../../shared/contracts/folders';
-import { readFolders, resolveFolderMembers } from '../store/folders';
+import { resolveFolderMembers } from '../store/folderMembers';
+import { readFolders } from '../store/folders';
 import { isPrimary } from '../store/readings';
 import { type FolderItem, readFolderItems } from './folderItems';
 

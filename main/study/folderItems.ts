@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises';
 import type { ArtifactType } from '../../shared/artifactTypes';
 import { mapInParallel } from '../core/sharedWork';
 import { type GenericArtifactItem, readVisibleItems } from '../store/artifacts';
-import type { FolderMember } from '../store/folders';
+import type { FolderMember } from '../store/folderMembers';
 import { addTo } from '../store/foundations';
 import { extractionDir, listExtractions } from '../store/readings';
 import { firstSourceSec, utteranceSecMap } from './sourceTimes';

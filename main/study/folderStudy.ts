@@ -1,7 +1,7 @@
 import type { ChannelReply } from '../../shared/contracts';
 import type { StudyGroup } from '../../shared/contracts/folders';
 import { listArtifactTypes } from '../store/artifactTypes';
-import { resolveFolderMembers } from '../store/folders';
+import { resolveFolderMembers } from '../store/folderMembers';
 import { readFolderItems, SKIPPED_TYPES, withTimes } from './folderItems';
 import type { FolderView } from './folderViewCache';
 

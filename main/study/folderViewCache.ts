@@ -8,7 +8,7 @@ import { emitEvent } from '../core/ipc';
 import { joinNext, mapInParallel } from '../core/sharedWork';
 import { listArtifactTypes } from '../store/artifactTypes';
 import { onDeleted } from '../store/deletions';
-import { type FolderMember, resolveFolderMembers } from '../store/folders';
+import { type FolderMember, resolveFolderMembers } from '../store/folderMembers';
 import { now, readJson, sessionDir, userDataFile } from '../store/foundations';
 import { statOf } from '../store/keptFiles';
 

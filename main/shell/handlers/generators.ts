@@ -19,7 +19,7 @@ import {
 import { generateTitleSuggestion } from '../../ai/titleSuggestion';
 import { translateDecisions, translateSummary, translateTasks } from '../../ai/translations';
 import { registerHandler } from '../../core/ipc';
-import { gatherCarryOver } from '../../store/folders';
+import { gatherCarryOver } from '../../store/folderMembers';
 import { lensIdForExtraction } from '../../store/readings';
 
 /** Everything that a language model draws from a session. */

@@ -2,11 +2,11 @@ import { registerHandler } from '../../core/ipc';
 import { findMainWindow } from '../../core/mainWindow';
 import { readVideoManifest } from '../../recording/capture/video';
 import { recoverSession } from '../../recording/recover';
+import { lensConfigForSession } from '../../store/folderMembers';
 import {
   addSessionToFolder,
   createFolder,
   deleteFolder,
-  lensConfigForSession,
   moveFolder,
   readFolders,
   removeSessionFromFolder,
