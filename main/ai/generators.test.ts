@@ -59,7 +59,7 @@ test('a summary is told word by word, and only a whole one replaces the old', as
   vi.spyOn(platform.windows, 'all').mockReturnValue([window as never]);
 
   const { text } = await generateSummary('notes');
-  expect(text).toBe('## Notes\n- We talked about the harbour\n- and, about boats');
+  expect(text).toBe('## Notes\n- We talked about the harbour and, about boats');
   expect(await textOf('notes', 'summary.md')).toBe(text);
   const deltas = sent.filter(({ delta }) => delta).map(({ delta }) => delta);
   expect(deltas.length).toBeGreaterThan(5);

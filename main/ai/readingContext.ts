@@ -1,4 +1,5 @@
 import type { Transcript, Utterance } from '../../shared/sessionFiles';
+import { EXAMPLE_ID } from '../store/builtInLenses';
 import { getDictionary, glossaryLines } from '../store/dictionary';
 import {
   cloudLensIdFor,
@@ -8,6 +9,7 @@ import {
   renderPrompt,
 } from '../store/lenses';
 import { lensIdForExtraction, rememberExtractionLanguage } from '../store/readings';
+import { readSession } from '../store/sessions';
 import { languageName, resolveOutputLanguage } from './outputLanguage';
 import { ownerPromptHint } from './owner';
 import { type LlmCallMeta, llmExtractArray, type StructuredRequest } from './structuredOutput';
@@ -26,7 +28,7 @@ export interface ReadingContext {
   lens: Lens;
   /** The transcript's language code, or "unknown". */
   language: string;
-  vars: { targetLang: string; translateHint: string; glossary: string };
+  vars: { targetLang: string; translateHint: string; glossary: string; date: string };
 }
 
 /** Changes nothing unless there is a transcript to read and a model to read it. */
@@ -37,11 +39,19 @@ export async function readingContext(
 ): Promise<ReadingContext> {
   const transcript = await readSessionTranscript(sessionId);
   aiWorker.assertModelConfigured();
-  const [chosen, lensId, dictionary] = await Promise.all([
+  const [chosen, lensId, dictionary, startedAt] = await Promise.all([
     rememberExtractionLanguage(sessionId, extractionId, outputLanguage),
     lensIdForExtraction(sessionId, extractionId),
     getDictionary(),
+    readSession(sessionId).then(
+      (session) => session.startedAt,
+      () => null,
+    ),
   ]);
+  const said = transcript.utterances.map(({ text }) => text.toLowerCase()).join('\n');
+  const entries = dictionary.entries.filter(({ term, aliases }) =>
+    [term, ...aliases].some((form) => said.includes(form.toLowerCase())),
+  );
   const written = await resolveOutputLanguage(transcript.language, chosen);
   return {
     about: { sessionId, extractionId },
@@ -51,15 +61,23 @@ export async function readingContext(
     vars: {
       targetLang: written ? languageName(written) : "the transcript's original language",
       translateHint: written ? ' (translate from the transcript if needed)' : '',
-      glossary: glossaryLines(dictionary).join('\n'),
+      glossary: glossaryLines({ ...dictionary, entries }).join('\n'),
+      date: startedAt ? dayOf(startedAt) : '',
     },
   };
 }
 
+/** "Friday, 2027-01-01", on the user's own calendar. */
+function dayOf(startedAt: string): string {
+  const day = new Date(startedAt);
+  const weekday = day.toLocaleDateString('en', { weekday: 'long' });
+  return `${weekday}, ${day.toLocaleDateString('sv')}`; // Swedes write 2027-01-01
+}
+
 /** A long transcript in parts, each as the model reads it. */
-export function transcriptWindows({ speakers, utterances }: Transcript): string[] {
+export function transcriptWindows({ language, speakers, utterances }: Transcript): string[] {
   return windowUtterances(utterances, MAX_GEN_TRANSCRIPT_CHARS).map((window: Utterance[]) =>
-    formatTranscriptWithIds({ speakers, utterances: window }),
+    formatTranscriptWithIds({ language, speakers, utterances: window }),
   );
 }
 
@@ -74,7 +92,10 @@ export async function* extractFromWindows<T>(
   const ownerHint = await ownerPromptHint(about.sessionId);
   for (const transcript of windows) {
     const all = { language, ownerHint, ...vars, transcript, ...moreVars };
-    yield await llmExtractArray({ ...renderExtractPrompts(lens, key, all), record, about });
+    const prompts = renderExtractPrompts(lens, key, all);
+    const { items, meta } = await llmExtractArray({ ...prompts, record, about });
+    // Small models repeat the example.
+    yield { items: items.filter((item) => !JSON.stringify(item).includes(EXAMPLE_ID)), meta };
   }
 }
 

@@ -1,7 +1,9 @@
+import { codeOf } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import { getLens } from '../store/lenses';
 import { createExtraction, deleteExtraction, type ExtractionMeta } from '../store/readings';
 import { generateArtifact } from './lensArtifacts';
+import type { LlmCallMeta } from './structuredOutput';
 import { generateSummary } from './summary';
 import { generateDecisions, generateTasks } from './tasksAndDecisions';
 
@@ -24,7 +26,7 @@ export async function createReading(
 
 /**
  * Writes everything that the lens lists, in its order. A step that fails doesn't keep the next ones
- * from running; only when none succeeds, the first failure is the answer.
+ * from running; only when the model has written nothing at all, the first failure is the answer.
  */
 export async function runExtractionLensPipeline(
   sessionId: string,
@@ -35,33 +37,36 @@ export async function runExtractionLensPipeline(
   const lens = await getLens(lensId);
   const steps = lens?.artifactTypeIds ?? ['summary', 'tasks', 'decisions'];
   const failures: unknown[] = [];
+  let hasAnswered = false;
   // Mentions belong to the session, not to one of its readings.
-  const own = steps.filter((step) => step !== 'mentions');
-  for (const step of own) {
+  for (const step of steps.filter((step) => step !== 'mentions')) {
     try {
-      await generate(step, sessionId, outputLanguage, extractionId);
+      // A first meeting has no developments, which takes no model to find out.
+      const { providerName } = await generate(step, sessionId, outputLanguage, extractionId);
+      hasAnswered ||= providerName !== 'none';
     } catch (error) {
+      if (codeOf(error) === 'cancelled') throw error; // there is nothing left to write for
       failures.push(error);
       console.error(`[readings] ${step} of ${sessionId}/${extractionId}: ${messageOf(error)}`);
     }
   }
-  if (own.length > 0 && failures.length === own.length) throw failures[0];
+  if (failures.length > 0 && !hasAnswered) throw failures[0];
 }
 
-function generate(
+async function generate(
   artifactTypeId: string,
   sessionId: string,
   outputLanguage: string | undefined,
   extractionId: string,
-): Promise<unknown> {
+): Promise<LlmCallMeta> {
   switch (artifactTypeId) {
     case 'summary':
       return generateSummary(sessionId, outputLanguage, extractionId);
     case 'tasks':
-      return generateTasks(sessionId, outputLanguage, extractionId);
+      return (await generateTasks(sessionId, outputLanguage, extractionId)).meta;
     case 'decisions':
-      return generateDecisions(sessionId, outputLanguage, extractionId);
+      return (await generateDecisions(sessionId, outputLanguage, extractionId)).meta;
     default:
-      return generateArtifact(sessionId, artifactTypeId, outputLanguage, extractionId);
+      return (await generateArtifact(sessionId, artifactTypeId, outputLanguage, extractionId)).meta;
   }
 }

@@ -24,14 +24,14 @@ test('a model reads times, and on request who said what where', () => {
     said('u4', 64, 'we begin', 'spk_others'),
     said('u5', 6000, 'The [end] of it'),
   ];
-  expect(formatTranscript({ utterances }).split('\n')).toEqual([
-    '[00:59] we begin',
-    '[01:03] we begin',
+  const transcript = { language: 'en', utterances };
+  expect(formatTranscript(transcript).split('\n')).toEqual([
+    '[00:59] we begin we begin',
     '[01:04] we begin',
     '[100:00] The [end] of it',
   ]);
   const speakers = [{ id: 'spk_others', label: 'Others' }];
-  expect(formatTranscriptWithIds({ utterances, speakers }).split('\n')).toEqual([
+  expect(formatTranscriptWithIds({ ...transcript, speakers }).split('\n')).toEqual([
     '[u0] [00:59] spk_self: we begin',
     '[u4] [01:04] Others: we begin',
     '[u5] [100:00] spk_self: The [end] of it',
@@ -42,8 +42,10 @@ test.each([
   ['So, um, that is , uh ... it!', 'So, that is, it!'],
   ['Mmm. Umbrellas hmm, mhm and the eh UHM museum', 'Umbrellas, and the museum'],
   ['Well , no ! ?  fine', 'Well, no! fine'],
-])('%s', (text, cleaned) => {
-  expect(stripFillers(text)).toBe(cleaned);
+  ['It is 20 mm, mm, and 5  MM', 'It is 20 mm, and 5 MM'],
+  ['Uhm, um acht, das ist eh klar, äh', 'um acht, das ist eh klar, äh', 'de'],
+])('%s', (text, cleaned, language = 'en') => {
+  expect(stripFillers(text, language)).toBe(cleaned);
 });
 
 test('parts hold whole utterances and stay within their size, unless one alone is longer', () => {

@@ -14,28 +14,29 @@ const MIN_LINE_CHARS = 3;
 export async function readSessionTranscript(sessionId: string): Promise<Transcript> {
   const transcript = await readTranscript(sessionId);
   if (!transcript) throw failure('no-transcript');
-  if (!transcript.utterances.some((utterance) => readableText(utterance))) {
-    throw failure('no-speech');
-  }
+  if (readable(transcript).length === 0) throw failure('no-speech');
   return transcript;
 }
 
-/** "[12:34] What was said", a line for each utterance. */
-export function formatTranscript({ utterances }: Pick<Transcript, 'utterances'>): string {
-  return readable(utterances)
-    .map(({ startSec, text }) => `[${clock(startSec)}] ${text}`)
-    .join('\n');
+type Said = Pick<Transcript, 'language' | 'utterances'>;
+
+/** "[12:34] What was said", a line for all that a speaker says until another one does. */
+export function formatTranscript(transcript: Said): string {
+  let lastSpeaker: string | undefined;
+  let text = '';
+  for (const { speakerId, startSec, text: said } of readable(transcript)) {
+    text += speakerId === lastSpeaker ? ` ${said}` : `\n[${clock(startSec)}] ${said}`;
+    lastSpeaker = speakerId;
+  }
+  return text.trimStart();
 }
 
 /** "[u17] [12:34] Speaker: What was said", so that the model can say where it read something. */
-export function formatTranscriptWithIds({
-  utterances,
-  speakers,
-}: Pick<Transcript, 'utterances' | 'speakers'>): string {
-  const labels = new Map(speakers.map(({ id, label }) => [id, label]));
+export function formatTranscriptWithIds(transcript: Said & Pick<Transcript, 'speakers'>): string {
+  const labels = new Map(transcript.speakers.map(({ id, label }) => [id, label]));
   const lines: string[] = [];
   let last = '';
-  for (const { id, speakerId, startSec, text } of readable(utterances)) {
+  for (const { id, speakerId, startSec, text } of readable(transcript)) {
     const said = `${labels.get(speakerId) ?? speakerId}: ${text}`;
     // Recognisers repeat themselves.
     if (said !== last) lines.push(`[${id}] [${clock(startSec)}] ${said}`);
@@ -62,16 +63,12 @@ export function windowUtterances(utterances: Utterance[], budget: number): Utter
   return windows;
 }
 
-function readable(utterances: Utterance[]): Utterance[] {
+/** Without what isn't worth reading. */
+function readable({ utterances, language = 'unknown' }: Said): Utterance[] {
   return utterances
-    .map((utterance) => ({ ...utterance, text: readableText(utterance) }))
-    .filter(({ text }) => text);
-}
-
-/** Empty when nothing worth reading was said. */
-function readableText({ text }: Utterance): string {
-  const cleaned = isWhisperHallucination(text) ? '' : stripFillers(text);
-  return cleaned.length >= MIN_LINE_CHARS ? cleaned : '';
+    .filter(({ text }) => !isWhisperHallucination(text))
+    .map((utterance) => ({ ...utterance, text: stripFillers(utterance.text, language) }))
+    .filter(({ text }) => text.length >= MIN_LINE_CHARS);
 }
 
 /** A lone tag such as "[MUSIC]": the recogniser heard no words. */
@@ -79,14 +76,21 @@ export function isWhisperHallucination(text: string): boolean {
   return /^\[[^\]]*\]$/.test(text.trim());
 }
 
-/** "uh", "um", "mhm", "hm", "ehm", "eh", "øhm", "øh", "ah" and "mm", however long they are drawn. */
+/**
+ * "uh", "uhm", "mhm", "hm", "ehm", "øhm", "øh", "ah" and "mm", however long they are drawn. After a
+ * number they are units, as in "20 mm".
+ */
 const FILLERS =
-  /(?<![\p{L}\p{N}_])(?:u+h*m+|u+h+|m+h+m?|h+m+|e+h+m+|eh|ø+h+m*|ah|m{2,})(?![\p{L}\p{N}_])/giu;
+  /(?<![\p{L}\p{N}_]|\d\s{1,2})(?:u+h+m*|u{2,}m+|um{2,}|m+h+m?|h+m+|e+h+m+|ø+h+m*|ah|m{2,}|(um|eh))(?![\p{L}\p{N}_])/giu;
 
-export function stripFillers(text: string): string {
+/** Elsewhere "um" and "eh" are words, as in German and Portuguese, or nobody has checked. */
+const UM_IS_NO_WORD = new Set(['en', 'no', 'nb', 'nn', 'da', 'sv', 'fi', 'nl']);
+
+export function stripFillers(text: string, language = 'en'): string {
+  const isNoWord = UM_IS_NO_WORD.has(language);
   return (
     text
-      .replace(FILLERS, '')
+      .replace(FILLERS, (filler, mayBeWord) => (mayBeWord && !isNoWord ? filler : ''))
       .replace(/\s{2,}/g, ' ')
       // What stood around the filler: only the first of its marks stays, and none at the start.
       .replace(/\s(?=[,.;:!?])/g, '')

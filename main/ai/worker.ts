@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { type HelperProcess, platform } from '../../platform';
 import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
+import { onDeleted } from '../store/deletions';
 import {
   type WorkerAbort,
   type WorkerInput,
@@ -261,6 +262,10 @@ export class AIWorker {
 
 /** The worker starts with the program, not with this module. */
 export const aiWorker = new AIWorker();
+
+onDeleted('sessions', 'end of chats about it', (sessionId) =>
+  aiWorker.endChatsAbout({ sessionId }),
+);
 
 export function defaultTimeoutFor(kind: WorkerKind): number {
   return kind === 'worker:llmChat' ? 15 * 60_000 : 30_000;

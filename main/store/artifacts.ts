@@ -21,7 +21,7 @@ export const GenericArtifactItem = z.object({
   reviewed: z.boolean(),
   // Hidden, but kept.
   dismissed: z.boolean().optional(),
-  // Not the language model's, so a new generation keeps it.
+  // The user has written or changed it, so a new generation keeps it.
   added: z.boolean().optional(),
 });
 export type GenericArtifactItem = z.infer<typeof GenericArtifactItem>;
@@ -151,6 +151,7 @@ function patched(item: GenericArtifactItem, patch: ArtifactItemPatch): GenericAr
   return {
     ...item,
     fields: Object.fromEntries(fields),
+    ...(patch.fields && { added: true }),
     ...(patch.reviewed !== undefined && { reviewed: patch.reviewed }),
     ...(patch.dismissed !== undefined && { dismissed: patch.dismissed }),
   };

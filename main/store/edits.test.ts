@@ -86,6 +86,7 @@ test('tasks and decisions are patched field by field, and the timeline follows',
     sources: [],
     reviewed: true,
     done: false,
+    added: true,
   });
   const patched = await updateTask('items', 't3', { title: ' ', assignee: null, done: true });
   expect(patched.items[0]).toEqual({
@@ -94,10 +95,11 @@ test('tasks and decisions are patched field by field, and the timeline follows',
     sources: ['u0'],
     reviewed: false,
     done: true,
+    added: true,
   });
   await addDecision('items', { text: 'Ship', rationale: 'ready' });
   expect((await updateDecision('items', 'd0', { rationale: '' })).items).toEqual([
-    { id: 'd0', text: 'Ship', sources: [], reviewed: true },
+    { id: 'd0', text: 'Ship', sources: [], reviewed: true, added: true },
   ]);
   await vi.waitFor(async () => {
     expect(await readFile(join(path, 'timeline.json'), 'utf8')).toContain('"taskId": "t3"');

@@ -72,6 +72,7 @@ export function addTask(
     sources: [],
     reviewed: true,
     done: false,
+    added: true,
   });
   return changeItems('add', TASKS, sessionId, (tasks) => [...tasks, added(tasks)]);
 }
@@ -83,6 +84,7 @@ export function applyTaskPatch(task: TaskItem, patch: TaskPatch): TaskItem {
   applyOptionalString(patched, 'notes', patch.notes, 4096);
   if (patch.reviewed !== undefined) patched.reviewed = patch.reviewed;
   if (patch.done !== undefined) patched.done = patch.done;
+  if (isRewritten(task, patched)) patched.added = true;
   return patched;
 }
 
@@ -123,6 +125,7 @@ export function addDecision(
     rationale: optional(init.rationale, 4096),
     sources: [],
     reviewed: true,
+    added: true,
   });
   return changeItems('add', DECISIONS, sessionId, (all) => [...all, added(all)]);
 }
@@ -131,6 +134,7 @@ export function applyDecisionPatch(decision: Decision, patch: DecisionPatch): De
   const patched = { ...decision, text: cut(patch.text?.trim() ?? '', 2048) || decision.text };
   applyOptionalString(patched, 'rationale', patch.rationale, 4096);
   if (patch.reviewed !== undefined) patched.reviewed = patch.reviewed;
+  if (isRewritten(decision, patched)) patched.added = true;
   return patched;
 }
 
@@ -140,6 +144,12 @@ export function applyDecisionPatch(decision: Decision, patch: DecisionPatch): De
 export async function updateSummary(sessionId: string, text: string): Promise<void> {
   const path = fileOf(sessionId, 'summary.md');
   await inTurn(path, () => atomicWriteFile(path, text));
+}
+
+/** Ticks alone don't make an item the user's own. */
+function isRewritten<I extends TaskItem | Decision>(before: I, after: I): boolean {
+  const texts = (item: I) => JSON.stringify({ ...item, reviewed: true, done: true });
+  return texts(before) !== texts(after);
 }
 
 /** An absent value changes nothing; null or blank removes the field. */

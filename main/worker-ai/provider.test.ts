@@ -7,16 +7,17 @@ import { buildProvider } from './provider';
 
 const seen: { path?: string; body: Record<string, unknown> }[] = [];
 let answer = { status: 200, body: '' };
+let next = {
+  status: 200,
+  body: '{"message":{"content":"yes"},"done":true}\n{"message":{"content":"cut',
+};
 const server = createServer(async (request, response) => {
   let text = '';
   for await (const part of request) text += part;
   seen.push({ path: request.url, body: JSON.parse(text) });
   const { status, body } = answer;
-  answer = {
-    status: 200,
-    body: '{"message":{"content":"yes"},"done":true}\n{"message":{"content":"cut',
-  };
-  response.writeHead(status).end(body);
+  answer = next;
+  response.writeHead(status, { location: '/elsewhere' }).end(body);
 });
 let url: string;
 beforeAll(async () => {
@@ -44,6 +45,43 @@ test.each([
     options: { num_ctx: 16_384, temperature: 0.3, top_k: 20 },
   });
   expect({ think: undefined, ...second!.body }).toMatchObject(changed);
+});
+
+const openai = () =>
+  buildProvider({ provider: 'openai', openaiBaseUrl: url, openaiApiKey: 'sk-1' });
+
+test('a server that takes no schema gets the plain request again, and from then on at once', async () => {
+  const schema = { type: 'array', items: { type: 'string' } };
+  const completion = JSON.stringify({ choices: [{ message: { content: '[]' } }] });
+  for (const [provider, member, body] of [
+    [buildProvider({ provider: 'ollama', ollamaUrl: url }), 'format', '{"done":true}\n'],
+    [openai(), 'response_format', completion],
+  ] as const) {
+    const ask = () => provider.chat({ ...request, schema }, ignore);
+    answer = { status: 400, body: '{"error":"invalid format"}' };
+    next = { status: 200, body };
+    await ask();
+    answer = { status: 200, body };
+    await ask();
+    expect(seen.splice(0).map(({ body }) => member in body)).toEqual([true, false, false]);
+  }
+});
+
+test.each([
+  { body: '{"choices":[{"message":{"content":null}}],"usage":{"prompt_tokens":null}}', text: '' },
+  {
+    body: '{"choices":[{"message":{"content":[{"type":"thinking"},{"type":"text","text":"yes"}]}}]}',
+    text: 'yes',
+  },
+  { body: '{"error":{"message":"no such model"}}', error: 'llm-failed: openai: no such model' },
+  { body: '<h1>It works!</h1>', error: /^llm-wrong-address: .* answered: <h1>It works!/ },
+  { status: 302, body: '', error: /^llm-wrong-address: .* sends on to/ },
+])('a server that answers $body', async ({ status = 200, body, text, error }) => {
+  answer = { status, body };
+  const chat = openai().chat(request, ignore);
+  if (error) await expect(chat).rejects.toThrow(error);
+  else expect(await chat).toMatchObject({ text });
+  expect(seen.splice(0)).toHaveLength(1);
 });
 
 test.each([

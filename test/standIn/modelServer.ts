@@ -28,6 +28,8 @@ export interface SeenChat {
   /** The request as it came. */
   body: Record<string, unknown>;
   headers: IncomingMessage['headers'];
+  /** The asker has gone before the answer was whole. */
+  isLeft: boolean;
 }
 
 export type Manner =
@@ -46,7 +48,23 @@ export type Manner =
   /** An HTTP status that may pass. */
   | 'busy'
   /** Refuses the key, and quotes it. */
-  | 'refuse';
+  | 'refuse'
+  /** Refuses to hold the model to a JSON schema. */
+  | 'no-schema'
+  /** A web page, as from a wrong address. */
+  | 'page'
+  /** Sends the request on to another path. */
+  | 'redirect'
+  /** Takes the request and says nothing. */
+  | 'silent'
+  /** Writes without an end. */
+  | 'endless'
+  /** Reasoning before the answer, whose opening tag was part of the prompt. */
+  | 'aloud'
+  /** The first item of a list alone, each on a line of its own, or those before the token limit. */
+  | 'one'
+  | 'lines'
+  | 'cut';
 
 export async function startModelServer({
   host = '127.0.0.1',
@@ -73,13 +91,25 @@ export async function startModelServer({
       messages,
       body,
       headers: request.headers,
+      isLeft: false,
     };
     chats.push(chat);
+    response.on('close', () => {
+      chat.isLeft = !response.writableFinished;
+    });
     const manner = manners.shift() ?? 'well';
     if (manner === 'busy') return void response.writeHead(503).end('the model is loading');
     if (manner === 'refuse') {
       return void response.writeHead(401).end(`unknown key: ${request.headers.authorization}`);
     }
+    if (manner === 'no-schema') {
+      return void response.writeHead(400).end('{"error":"invalid JSON schema in format"}');
+    }
+    if (manner === 'page') return void response.end('<!doctype html>\n<h1>It works!</h1>\n');
+    if (manner === 'redirect') {
+      return void response.writeHead(307, { location: `http://${host}/elsewhere` }).end();
+    }
+    if (manner === 'silent') return;
     const text = inManner(manner, replyTo(chat));
     if (path === '/api/chat') await stream(response, chat.model, text, manner);
     else response.end(completion(chat.model, text));
@@ -129,6 +159,10 @@ async function stream(
   const send = (line: object) => response.write(`${JSON.stringify({ model, ...line })}\n`);
   const words = text.split(/(?<=\s)/);
   const isHalf = manner === 'error' || manner === 'break-off';
+  while (manner === 'endless' && !response.destroyed) {
+    send({ message: { role: 'assistant', content: `${text} `.repeat(20) }, done: false });
+    await nextTurn();
+  }
   for (const content of isHalf ? words.slice(0, Math.ceil(words.length / 2)) : words) {
     await (manner === 'slow' ? delay(50) : nextTurn()); // each word goes out by itself
     send({ message: { role: 'assistant', content }, done: false });
@@ -178,6 +212,16 @@ function inManner(manner: Manner, text: string): string {
       return 'There is much to say about this meeting.';
     case 'wrapped':
       return `<think>First [1, 2] things.</think>Here you are:\n\`\`\`json\n${text.replace(/\]$/, ',]')}\n\`\`\``;
+    case 'aloud':
+      return `First [1, 2] things.\n</think>\n\n${text}`;
+    case 'one':
+      return JSON.stringify(JSON.parse(text)[0]);
+    case 'lines':
+      return JSON.parse(text)
+        .map((item: unknown) => JSON.stringify(item))
+        .join('\n');
+    case 'cut':
+      return text.slice(0, -10);
     default:
       return text;
   }

@@ -1,3 +1,4 @@
+import { aiWorker } from '../../ai/worker';
 import { registerHandler } from '../../core/ipc';
 import { updateSettings } from '../../core/settings';
 import { readArtifact, updateArtifactItem } from '../../store/artifacts';
@@ -92,6 +93,7 @@ function registerReadings(): void {
   }));
   registerHandler('extractions:delete', async ({ sessionId, extractionId }) => {
     await deleteExtraction(sessionId, extractionId);
+    aiWorker.endChatsAbout({ sessionId, extractionId });
     return done;
   });
 
