@@ -29,6 +29,6 @@ No prose, no code fences — just the JSON array.`,
     about: { sessionId },
     cloud: { taskId: 'tags', vars: { language, summary, formatted } },
   });
-  const tags = new Set(items.map((tag) => tag.toLowerCase()));
+  const tags = new Set(items.map((tag) => tag.replace(/^#+/, '').toLowerCase()));
   return { suggestions: [...tags].slice(0, MOST_TAGS), meta };
 }
