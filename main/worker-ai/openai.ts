@@ -31,8 +31,8 @@ const Completion = z.object({
 
 interface CompletionRequest {
   model: string;
-  max_tokens: number;
-  temperature: number;
+  max_tokens?: number;
+  temperature?: number;
   messages: { role: string; content: string }[];
   response_format?: object;
 }
@@ -82,7 +82,12 @@ function responseFormat({ schema }: ChatRequest): object | undefined {
   };
 }
 
-function adapt(body: CompletionRequest, status: number): CompletionRequest | null {
+/** Newer models take neither a limit nor a temperature, and the refusal names it. */
+function adapt(body: CompletionRequest, status: number, reason: string): CompletionRequest | null {
+  const named = (['max_tokens', 'temperature'] as const).find(
+    (key) => body[key] !== undefined && status === 400 && reason.includes(key),
+  );
+  if (named) return { ...body, [named]: undefined };
   const hasSchema = body.response_format !== undefined;
   return hasSchema && isSchemaRefusal(status) ? { ...body, response_format: undefined } : null;
 }

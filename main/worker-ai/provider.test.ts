@@ -67,6 +67,13 @@ test('a server that takes no schema gets the plain request again, and from then 
   }
 });
 
+test('a model that takes no limit is asked without one', async () => {
+  answer = { status: 400, body: '{"error":{"message":"Unsupported parameter: \'max_tokens\'"}}' };
+  next = { status: 200, body: '{"choices":[{"message":{"content":"yes"}}]}' };
+  expect(await openai().chat(request, ignore)).toMatchObject({ text: 'yes' });
+  expect(seen.splice(0).map(({ body }) => 'max_tokens' in body)).toEqual([true, false]);
+});
+
 test.each([
   { body: '{"choices":[{"message":{"content":null}}],"usage":{"prompt_tokens":null}}', text: '' },
   {
