@@ -27,7 +27,7 @@ test.each([
   },
   {
     answer: '[{"title": 7, "assignee": "N/A", "kind": "mail"}]',
-    records: [{ title: '7', kind: 'Mail', sources: [] }],
+    records: [{ title: '7', assignee: undefined, kind: 'Mail', sources: [] }],
   },
   {
     answer: '[{"title": "A title that is much too long", "kind": "?"}]',
@@ -41,7 +41,7 @@ test.each([
   { answer: '["Call"]', records: null },
   { answer: 'There is nothing to list.', records: null },
 ])('the records in $answer', ({ answer, records }) => {
-  expect(findRecords(answer, Task)).toEqual(records);
+  expect(findRecords(answer, Task)).toStrictEqual(records);
 });
 
 test('records may be texts', () => {

@@ -117,14 +117,15 @@ function isEmptyList(value: unknown): boolean {
  */
 function bend(value: unknown, schema: z.core.$ZodType): unknown {
   if (schema instanceof z.ZodPipe) return bend(value, schema.in);
-  if (schema instanceof z.ZodOptional) {
+  if (schema instanceof z.ZodOptional || schema instanceof z.ZodDefault) {
     const bent = bend(value, schema.unwrap());
     return bent !== '' && schema.safeParse(bent).success ? bent : undefined;
   }
   if (schema instanceof z.ZodObject) {
     if (!isRecord(value)) return value;
     const members = Object.entries(schema.shape as Record<string, z.core.$ZodType>);
-    return Object.fromEntries(members.map(([key, member]) => [key, bend(value[key], member)]));
+    const bent = members.map(([key, member]) => [key, bend(value[key], member)]);
+    return Object.fromEntries(bent.filter(([, member]) => member !== undefined));
   }
   if (schema instanceof z.ZodArray) {
     const { element } = schema;
