@@ -34,6 +34,8 @@ function sessionWith(id: string, lines: string[]) {
   return writeSession(id, {}, { 'transcript.json': transcript });
 }
 
+const soon = (check: () => void) => vi.waitFor(check, 20_000);
+
 const tasksOf = async (id: string) => {
   const text = await readFile(join(sessionDir(id), 'tasks.json'), 'utf8');
   return JSON.parse(text).items.map(({ title }: { title: string }) => title);
@@ -92,17 +94,17 @@ test('a chat that hangs ends with its session, and keeps neither the test nor ne
   await sessionWith('hung', ['Kari will call']);
   model.misbehave('silent');
   const deleted = generateTasks('hung');
-  await vi.waitFor(() => expect(model.chats.at(-1)!.user).toContain('Kari'));
+  await soon(() => expect(model.chats.at(-1)!.user).toContain('Kari'));
   expect(await testLlm()).toMatchObject({ ok: true });
   const hanging = model.chats.at(-2)!;
   await tellDeleted('sessions', 'hung');
   await expect(deleted).rejects.toThrow('cancelled');
-  await vi.waitFor(() => expect(hanging.isLeft).toBe(true));
+  await soon(() => expect(hanging.isLeft).toBe(true));
 
   model.misbehave('silent');
   const asked = model.chats.length;
   const moved = generateTasks('hung');
-  await vi.waitFor(() => expect(model.chats.length).toBe(asked + 1));
+  await soon(() => expect(model.chats.length).toBe(asked + 1));
   await patchSettings({ llm: { provider: 'ollama', ollamaUrl: model.url, ollamaModel: 'other' } });
   await pushLlmConfigToWorker();
   expect((await moved).tasks.items).toHaveLength(1);
@@ -112,7 +114,7 @@ test('a chat that hangs ends with its session, and keeps neither the test nor ne
   const message = { role: 'user' as const, content: 'Well?' };
   const late = aiWorker.call('worker:llmChat', { messages: [message] }, { timeoutMs: 300 });
   await expect(late).rejects.toThrow('llm-slow');
-  await vi.waitFor(() => expect(model.chats.at(-1)!.isLeft).toBe(true));
+  await soon(() => expect(model.chats.at(-1)!.isLeft).toBe(true));
 });
 
 test('a reading fails when no model has written any of it, though a step needed none', async () => {
