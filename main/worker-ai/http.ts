@@ -77,10 +77,16 @@ export async function postAdapted<B extends object>(
       }
       return answer;
     }
-    const reason = reasonIn(await textOf(answer).catch(() => ''));
+    const text = await textOf(answer).catch(() => '');
+    const reason = reasonIn(text);
     const adapted = adapt(sent, answer.status, reason);
-    if (!adapted) throw refusal(answer.status, `${name} ${answer.status}: ${reason}`);
-    sent = adapted;
+    if (adapted) {
+      sent = adapted;
+      continue;
+    }
+    // A model server that lacks the model says so in JSON.
+    if (answer.status === 404 && !parseObject(text)) throw notAChat(url, text);
+    throw refusal(answer.status, `${name} ${answer.status}: ${reason}`);
   }
 }
 

@@ -82,6 +82,7 @@ test.each([
   },
   { body: '{"error":{"message":"no such model"}}', error: 'llm-failed: openai: no such model' },
   { body: '<h1>It works!</h1>', error: /^llm-wrong-address: .* answered: <h1>It works!/ },
+  { status: 404, body: '404 page not found', error: 'llm-wrong-address' },
   { status: 302, body: '', error: /^llm-wrong-address: .* sends on to/ },
 ])('a server that answers $body', async ({ status = 200, body, text, error }) => {
   answer = { status, body };
