@@ -2,6 +2,7 @@ import type { Crop } from '../../shared/contracts/recording';
 import type { CaptureQuality, LanguageCode } from '../../shared/settings';
 import { claimSession } from '../store/sessionUse';
 import type { ResolvedSource } from './capture/captureSources';
+import type { RecordingClock } from './recordingClock';
 
 /** What runs by itself once the recording has ended. */
 export interface AfterStop {
@@ -13,11 +14,7 @@ export interface AfterStop {
 export interface ActiveRecording {
   sessionId: string;
   path: string;
-  /** The wall-clock time that counts as second 0. */
-  clockStartMs: number;
-  pausedTotalMs: number;
-  /** Null unless the recording is paused. */
-  pausedSinceMs: number | null;
+  clock: RecordingClock;
   withMic: boolean;
   systemAudio: boolean;
   /** The system's sound includes Orbelo's own. */
@@ -54,12 +51,4 @@ export function setActiveRecording(recording: ActiveRecording | null): void {
   letGo();
   letGo = recording ? claimSession(recording.sessionId, 'recording') : () => {};
   active = recording;
-}
-
-type Clock = Pick<ActiveRecording, 'clockStartMs' | 'pausedTotalMs' | 'pausedSinceMs'>;
-
-/** The one clock of sound, pictures, video and auto-stop: pauses are cut out of it. */
-export function recordedSec(clock: Clock, now = Date.now()): number {
-  const runsUntil = clock.pausedSinceMs ?? now;
-  return Math.max(0, runsUntil - clock.clockStartMs - clock.pausedTotalMs) / 1000;
 }

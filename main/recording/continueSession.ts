@@ -11,6 +11,7 @@ import { resolveScreenSource } from './capture/captureSources';
 import { highestScreenshot } from './capture/screenshots';
 import { finishVideo, readVideoManifest, startVideo } from './capture/video';
 import { captureRecord, closeLastPause, inOrder, startedReply, takeUp } from './lifecycle';
+import { restingClock } from './recordingClock';
 import { startSources } from './recordingSources';
 import { recoverSession } from './recover';
 import { chunkPath, listChunks, nextChunkIndex } from './sound/chunks';
@@ -42,7 +43,10 @@ export function continueSession(
     const recording = await continuedRecording(before, path, overrides);
     const recordedBeforeSec = await recordedLength(before);
     const pauses = pausesUntilNow(before, recordedBeforeSec);
-    recording.pausedTotalMs = 1000 * totalSec(pauses);
+    recording.clock = restingClock({
+      recordedSec: recordedBeforeSec,
+      pausedSec: totalSec(pauses),
+    });
     await updateSessionRecord(sessionId, (session) => ({
       ...session,
       status: 'recording',
@@ -57,15 +61,7 @@ export function continueSession(
         await fillUpMicrophone(sessionId, recordedBeforeSec);
       }
       if (recording.video) await startVideo(sessionId);
-      const runClock = (now = Date.now()) => {
-        recording.clockStartMs = now - recording.pausedTotalMs - recordedBeforeSec * 1000;
-      };
-      runClock();
-      recording.pausedSinceMs = Date.now();
-      await startSources(recording, () => {
-        runClock();
-        recording.pausedSinceMs = null;
-      });
+      await startSources(recording);
     } catch (error) {
       if (recording.video) await finishVideo(sessionId).catch(() => {});
       // Only what was changed above: somebody may have edited the title meanwhile.
@@ -109,9 +105,7 @@ async function continuedRecording(
   return {
     sessionId: session.id,
     path,
-    clockStartMs: 0,
-    pausedTotalMs: 0,
-    pausedSinceMs: null,
+    clock: restingClock(),
     withMic,
     systemAudio,
     appAudio: session.appAudio ?? false,

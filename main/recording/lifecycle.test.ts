@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
@@ -7,12 +7,12 @@ import { parseSessionFile } from '../../shared/sessionFiles';
 import * as ipc from '../core/ipc';
 import { sessionDir, sessionsRoot } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
-import { getActiveRecording, recordedSec } from './activeRecording';
+import { getActiveRecording } from './activeRecording';
 import { onCaptureSourceLost } from './capture/captureRun';
 import { ensureCaptureWindow, sendCaptureCommand } from './capture/captureWindow';
 import { continueSession } from './continueSession';
 import { endSession, pauseSession, resumeSession, startSession } from './lifecycle';
-import { recordedSecAwake } from './recordingWatches';
+import { recordedSec } from './recordingClock';
 import { reconcileStaleSessions } from './recover';
 import { listChunks } from './sound/chunks';
 import { wavHeader } from './sound/wav';
@@ -31,7 +31,9 @@ beforeEach(() => {
   vi.spyOn(platform.screens, 'sources').mockResolvedValue([
     { id: 'screen:1:0', name: 'Entire screen', thumbnail: '' },
   ]);
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval', 'setTimeout'] });
+  vi.useFakeTimers({
+    toFake: ['Date', 'performance', 'setInterval', 'clearInterval', 'setTimeout'],
+  });
 });
 afterEach(async () => {
   const active = getActiveRecording();
@@ -68,10 +70,10 @@ test('a recording counts its time without the pauses, and a second stop changes 
   expect((await record(id)).status).toBe('paused');
   await resumeSession(id);
   await pass(3);
-  expect(recordedSec(getActiveRecording()!)).toBe(7);
+  expect(recordedSec(getActiveRecording()!.clock)).toBe(7);
   expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({
     startIndex: 4,
-    sessionStartMs: getActiveRecording()!.clockStartMs + 10_000,
+    sessionStartMs: Date.now() - 7000,
   });
   await endSession(id);
 
@@ -122,7 +124,7 @@ test('a recording pauses and goes on even when that cannot be written down', asy
   await pass(3);
   await resumeSession(id);
   await pass(2);
-  expect(recordedSec(getActiveRecording()!)).toBe(2);
+  expect(recordedSec(getActiveRecording()!.clock)).toBe(2);
   await expect(endSession(id)).rejects.toThrow();
   expect(getActiveRecording()).toBeNull();
 });
@@ -167,19 +169,23 @@ test('a start ends a recording that lost its window; the end of another session 
 
 test('the time that the computer slept is not recorded time', async () => {
   await startSession('x', { withScreenshots: true });
-  const { clockStartMs } = getActiveRecording()!;
   await pass(10);
-  vi.setSystemTime(Date.now() + 3_600_000);
-  // Sound that arrives before the sleep is noticed must not be taken for an hour late.
-  expect(recordedSecAwake(getActiveRecording()!)).toBeCloseTo(11, 0);
+  vi.setSystemTime(Date.now() + 3_600_000); // the other clock stood still
   await pass(10);
-  expect(recordedSec(getActiveRecording()!)).toBeCloseTo(20, 0);
-  await vi.waitFor(() =>
-    expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({
-      kind: 'start',
-      sessionStartMs: clockStartMs + 3_600_000,
-    }),
-  );
+  expect(recordedSec(getActiveRecording()!.clock)).toBe(20);
+});
+
+test('a stop that could not be written down counts, and not the one after it', async () => {
+  const { id } = await startSession('x', {});
+  const path = join(sessionDir(id), 'session.json');
+  await pass(4);
+  await rename(path, `${path}.away`);
+  await expect(endSession(id)).rejects.toThrow();
+  await rename(`${path}.away`, path);
+  await pass(15);
+  await endSession(id);
+  const { startedAt, endedAt } = await record(id);
+  expect(Date.parse(endedAt!) - Date.parse(startedAt)).toBe(4000);
 });
 
 test('an ended session goes on where its media stop, days later', async () => {
@@ -196,7 +202,7 @@ test('an ended session goes on where its media stop, days later', async () => {
   // The sound was 2 s short of the pictures.
   expect(continued).toMatchObject({ id, withMic: true, micNextIndex: 3, screenshots: true });
   expect((await listChunks(id, 'mic')).map(({ bytes }) => (bytes - 44) / 32000)).toEqual([5, 2, 2]);
-  expect(recordedSec(getActiveRecording()!)).toBe(9);
+  expect(recordedSec(getActiveRecording()!.clock)).toBe(9);
   expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({ startIndex: 10 });
   const running = await record(id);
   expect(running).toMatchObject({ status: 'recording' });
@@ -220,7 +226,7 @@ test('pictures of something that never changed go on where the recording ended',
   await endSession(id);
   await pass(100);
   await continueSession(id, {});
-  expect(recordedSec(getActiveRecording()!)).toBe(60);
+  expect(recordedSec(getActiveRecording()!.clock)).toBe(60);
   expect(vi.mocked(sendCaptureCommand).mock.lastCall?.[0]).toMatchObject({ startIndex: 60 });
 });
 

@@ -17,6 +17,7 @@ import {
 import { endUse } from '../store/sessionUse';
 import { type ActiveRecording, getActiveRecording, setActiveRecording } from './activeRecording';
 import { finishVideo, startVideo } from './capture/video';
+import { pauseClock, recordedSec, restingClock, secInRecord } from './recordingClock';
 import { logged, startSources, stopSources } from './recordingSources';
 import { askForPipeline, endWatches, startWatches } from './recordingWatches';
 import { systemAudioSupported } from './sound/systemAudio';
@@ -55,10 +56,7 @@ export function startSession(title: string, options: StartOptions): Promise<Star
       const text = serializeSessionFile('session.json', record);
       await atomicWriteFile(join(path, 'session.json'), text);
       if (recording.video) await startVideo(sessionId);
-      await startSources(recording, () => {
-        recording.clockStartMs = Date.now();
-        recording.pausedSinceMs = null;
-      });
+      await startSources(recording);
     } catch (error) {
       if (recording.video) await finishVideo(sessionId).catch(() => {});
       await rm(path, { recursive: true, force: true });
@@ -74,6 +72,7 @@ export function startSession(title: string, options: StartOptions): Promise<Star
 /** From now on it is the recording that runs. */
 export function takeUp(recording: ActiveRecording): void {
   const { sessionId, withMic, language } = recording;
+  unwrittenEnds.delete(sessionId);
   setActiveRecording(recording);
   startWatches(recording, () => endSession(sessionId));
   if (!withMic) return;
@@ -88,11 +87,11 @@ export function takeUp(recording: ActiveRecording): void {
 export function pauseSession(sessionId: string): Promise<void> {
   return inOrder(async () => {
     const recording = requireActive(sessionId);
-    if (recording.pausedSinceMs !== null) return;
+    const { clock } = recording;
+    if (clock.pausedSinceMs !== null) return;
     await stopSources();
-    const now = Date.now();
-    recording.pausedSinceMs = now;
-    const pausedAtSec = secondsAt(recording, now);
+    pauseClock(clock);
+    const pausedAtSec = secInRecord(clock);
     await writeDown(sessionId, (session) => ({
       ...session,
       status: 'paused',
@@ -105,20 +104,15 @@ export function pauseSession(sessionId: string): Promise<void> {
 export function resumeSession(sessionId: string): Promise<void> {
   return inOrder(async () => {
     const recording = requireActive(sessionId);
-    const { pausedSinceMs, pausedTotalMs } = recording;
-    if (pausedSinceMs === null) return;
-    let resumedAtSec = 0;
+    const paused = { ...recording.clock };
+    if (paused.pausedSinceMs === null) return;
     try {
-      await startSources(recording, () => {
-        const now = Date.now();
-        recording.pausedTotalMs += now - pausedSinceMs;
-        recording.pausedSinceMs = null;
-        resumedAtSec = secondsAt(recording, now);
-      });
+      await startSources(recording);
     } catch (error) {
-      Object.assign(recording, { pausedSinceMs, pausedTotalMs });
+      recording.clock = paused;
       throw error;
     }
+    const resumedAtSec = (paused.recordedMs + recording.clock.pausedMs) / 1000;
     await writeDown(sessionId, (session) => ({
       ...session,
       status: 'recording',
@@ -145,9 +139,13 @@ export function endSession(sessionId: string): Promise<{ path: string }> {
   return inOrder(() => finishRecording(sessionId));
 }
 
+/** Ends that couldn't be written down, as on a full disk: the next stop of the session counts from there. */
+const unwrittenEnds = new Map<string, string>();
+
 async function finishRecording(sessionId: string): Promise<{ path: string }> {
   const path = sessionDir(sessionId);
-  const endedAt = new Date().toISOString();
+  const endedAt = unwrittenEnds.get(sessionId) ?? new Date().toISOString();
+  unwrittenEnds.set(sessionId, endedAt);
   const active = getActiveRecording();
   const isActive = active?.sessionId === sessionId;
   if (isActive) endWatches();
@@ -168,6 +166,7 @@ async function finishRecording(sessionId: string): Promise<{ path: string }> {
       const isOpen = isActive || session.status === 'recording' || session.status === 'paused';
       return isOpen ? { ...session, status: 'ready', endedAt } : undefined;
     });
+    unwrittenEnds.delete(sessionId);
   } finally {
     rebuildTimeline(sessionId);
     // Nothing runs any more, whatever became of the record.
@@ -186,16 +185,11 @@ function requireActive(sessionId: string): ActiveRecording {
 }
 
 /** The record was written before the wait for a page or a permission, which isn't recorded time. */
-function correctStart({ sessionId, clockStartMs }: ActiveRecording): Promise<void> {
-  const startedAt = new Date(clockStartMs).toISOString();
+function correctStart({ sessionId, clock }: ActiveRecording): Promise<void> {
+  const startedAt = new Date(Date.now() - Math.round(recordedSec(clock) * 1000)).toISOString();
   return writeDown(sessionId, (session) =>
     session.startedAt === startedAt ? undefined : { ...session, startedAt },
   );
-}
-
-/** Wall-clock seconds since second 0, pauses included, as the session's record counts its pauses. */
-function secondsAt({ clockStartMs }: ActiveRecording, now: number): number {
-  return Math.max(0, now - clockStartMs) / 1000;
 }
 
 type Pauses = NonNullable<Session['pauses']>;
@@ -207,16 +201,12 @@ export function closeLastPause(pauses: Pauses, resumedAtSec: number): Pauses {
 
 async function newRecording(options: StartOptions): Promise<ActiveRecording> {
   const sessionId = newSessionId();
-  const now = Date.now();
   const frames = Boolean(options.withScreenshots || options.withCamera);
   const intervalSec = options.screenshotIntervalSec ?? 1;
   return {
     sessionId,
     path: sessionDir(sessionId),
-    // Stands still until the sources run.
-    clockStartMs: now,
-    pausedTotalMs: 0,
-    pausedSinceMs: now,
+    clock: restingClock(),
     withMic: options.withMic !== false,
     systemAudio: Boolean(options.withSystemAudio) && (await systemAudioSupported()),
     appAudio: Boolean(options.captureAppAudio),

@@ -2,32 +2,38 @@ import type { ActiveRecording } from './activeRecording';
 import { startCapture, stopCapture } from './capture/captureRun';
 import { type ResolvedSource, resolveSource } from './capture/captureSources';
 import { ensureCaptureWindow } from './capture/captureWindow';
-import { recordedSecAwake } from './recordingWatches';
+import { recordedSec, runClock } from './recordingClock';
 import { startSystemAudio, stopSystemAudio } from './sound/systemAudio';
 
 /**
- * Starts everything that the main process records. All that waits, for a page or a permission, comes
- * before `runClock`, so that sound, pictures and video begin together. When one can't start, none runs.
+ * Starts everything that the main process records, and then the clock. All that waits, for a page or a
+ * permission, comes before, so that sound, pictures and video begin together. When one can't start, none runs.
  */
-export async function startSources(
-  recording: ActiveRecording,
-  runClock: () => void,
-): Promise<void> {
+export async function startSources(recording: ActiveRecording): Promise<void> {
   const withPictures = recording.frames || recording.video;
-  const source = withPictures ? await readySource(recording) : null;
-  if (recording.systemAudio) {
-    await startSystemAudio(recording.sessionId, {
-      includeApp: recording.appAudio,
-      recordedSec: () => recordedSecAwake(recording),
-    });
-  }
-  if (!source) return runClock();
+  const [source, sound] = await Promise.allSettled([
+    withPictures ? readySource(recording) : null,
+    recording.systemAudio ? startSound(recording) : null,
+  ]);
   try {
-    await startCapture(recording, source, runClock);
+    if (source.status === 'rejected') throw source.reason;
+    if (sound.status === 'rejected') throw sound.reason;
+    if (source.value) await startCapture(recording, source.value);
+    else runClock(recording.clock);
   } catch (error) {
     await stopSystemAudio();
     throw error;
   }
+}
+
+function startSound(recording: ActiveRecording): Promise<void> {
+  const { sessionId, appAudio } = recording;
+  return startSystemAudio(sessionId, {
+    includeApp: appAudio,
+    // It may be there before the pictures are.
+    isWanted: () => recording.clock.runsSinceMs !== null,
+    recordedSec: () => recordedSec(recording.clock),
+  });
 }
 
 async function readySource(recording: ActiveRecording): Promise<ResolvedSource> {

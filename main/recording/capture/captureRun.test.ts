@@ -7,6 +7,7 @@ import { events } from '../../../shared/events';
 import * as ipc from '../../core/ipc';
 import { writeSession } from '../../store/testSessions';
 import type { ActiveRecording } from '../activeRecording';
+import { restingClock } from '../recordingClock';
 import {
   cancelPendingCaptureFallback,
   onCaptureFrame,
@@ -26,7 +27,7 @@ const source = (id: string, name: string): CaptureSource => ({ id, name, thumbna
 let sources: CaptureSource[];
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   sources = [source('screen:1:0', 'Entire screen'), source('window:7:0', 'Slides')];
   vi.spyOn(platform.screens, 'sources').mockImplementation(async () => sources);
 });
@@ -40,9 +41,7 @@ async function start(sessionId: string, changes: Partial<ActiveRecording> = {}) 
   await writeSession(sessionId);
   const recording = {
     sessionId,
-    clockStartMs: Date.now(),
-    pausedTotalMs: 0,
-    pausedSinceMs: null,
+    clock: restingClock(),
     frames: true,
     video: false,
     camera: false,
@@ -53,7 +52,7 @@ async function start(sessionId: string, changes: Partial<ActiveRecording> = {}) 
     quality: 'detailed',
     ...changes,
   } as ActiveRecording;
-  await startCapture(recording, await resolveSource(recording), () => {});
+  await startCapture(recording, await resolveSource(recording));
   return recording;
 }
 
@@ -92,12 +91,12 @@ test('a resumed capture numbers on from where the recording is, past deleted dup
   const one = await picture('1');
   for (const index of [0, 1, 2]) await onCaptureFrame('s2', index, one);
   await stopCapture();
-  await startCapture(recording, await resolveSource(recording), () => {});
+  await startCapture(recording, await resolveSource(recording));
   expect(send.mock.lastCall?.[0]).toMatchObject({ kind: 'start', startIndex: 3 });
   await stopCapture();
   vi.advanceTimersByTime(90_000);
   recording.intervalSec = 10;
-  await startCapture(recording, await resolveSource(recording), () => {});
+  await startCapture(recording, await resolveSource(recording));
   expect(send.mock.lastCall?.[0]).toMatchObject({ startIndex: 9, intervalMs: 10_000 });
 });
 

@@ -4,12 +4,13 @@ import { CAPTURE_QUALITY_PRESETS } from '../../../shared/settings';
 import { atomicWriteFile } from '../../core/files';
 import { emitEvent } from '../../core/ipc';
 import { captureLog } from '../../store/sessions';
-import { type ActiveRecording, recordedSec } from '../activeRecording';
+import type { ActiveRecording } from '../activeRecording';
+import { recordedSec, runClock } from '../recordingClock';
 import { type ResolvedSource, resolveScreenSource } from './captureSources';
 import { sendCaptureCommand } from './captureWindow';
 import { type Fingerprint, isNearDuplicate, scoreFrame } from './nearDuplicates';
 import { highestScreenshot, screenshotPath, screenshotsDir } from './screenshots';
-import { nextVideoSegment, noteVideoStop } from './video';
+import { forgetRecorders, nextVideoSegment, noteVideoStop } from './video';
 
 type Prompt = EventPayload<'recording:captureFallbackPending'>;
 
@@ -40,11 +41,10 @@ let run: CaptureRun | null = null;
 /** The highest picture number that came, also of pictures that were deleted as duplicates. */
 let received = { sessionId: '', index: -1 };
 
-/** Calls `runClock` when nothing is left to wait for. */
+/** Runs the recording's clock when nothing is left to wait for. */
 export async function startCapture(
   recording: ActiveRecording,
   source: ResolvedSource,
-  runClock: () => void,
 ): Promise<void> {
   if (run) throw new Error('screenshots already running');
   const now = Date.now();
@@ -64,7 +64,7 @@ export async function startCapture(
   try {
     if (recording.frames) await mkdir(screenshotsDir(recording.sessionId), { recursive: true });
     const numbers = await freeNumbers(recording);
-    runClock();
+    runClock(recording.clock);
     await sendStart(run, numbers);
   } catch (error) {
     run = null;
@@ -79,13 +79,14 @@ export async function stopCapture(): Promise<void> {
   clearPrompt(ended);
   run = null;
   const { sessionId } = ended.recording;
-  noteVideoStop(sessionId, recordedSec(ended.recording));
+  noteVideoStop(sessionId, recordedSec(ended.recording.clock));
   await sendCaptureCommand({ kind: 'stop', sessionId });
   await ended.frames;
 }
 
-/** Begins anew where the recording's clock is now: the computer has slept, or the page has crashed. */
+/** The capture window's page has crashed and is there again: it begins anew where the clock is now. */
 export async function restartCapture(): Promise<void> {
+  forgetRecorders();
   if (run) await sendStart(run, await freeNumbers(run.recording));
 }
 
@@ -265,6 +266,7 @@ async function freeNumbers({ sessionId, video }: ActiveRecording): Promise<FreeN
 
 function sendStart({ recording, source }: CaptureRun, free: FreeNumbers): Promise<void> {
   const { sessionId, intervalSec } = recording;
+  const sec = recordedSec(recording.clock);
   return sendCaptureCommand({
     kind: 'start',
     sessionId,
@@ -272,11 +274,11 @@ function sendStart({ recording, source }: CaptureRun, free: FreeNumbers): Promis
     sourceName: source.name,
     sourceKind: source.kind,
     // Times are measured from here, so they leave the pauses out, as the sound does.
-    sessionStartMs: Math.round(recording.clockStartMs + recording.pausedTotalMs),
+    sessionStartMs: Math.round(Date.now() - sec * 1000),
     maxWidth: pictureWidth(recording),
     intervalMs: Math.round(intervalSec * 1000),
     jpegQuality: CAPTURE_QUALITY_PRESETS[recording.quality].jpegQuality,
-    startIndex: Math.max(free.picture, Math.round(recordedSec(recording) / intervalSec)),
+    startIndex: Math.max(free.picture, Math.round(sec / intervalSec)),
     crop: source.kind === 'camera' ? null : usableCrop(recording.crop),
     video: {
       enabled: recording.video,

@@ -96,6 +96,12 @@ export function noteVideoSegment(
   queueWrite(current, () => writeManifest(sessionId, manifest));
 }
 
+/** They are gone with their page: nobody waits for what they had still to send. */
+export function forgetRecorders(): void {
+  recording?.open.clear();
+  recording?.onClosed();
+}
+
 /** Its last picture was still there to see, though the recorder waits in vain for the next. */
 export function noteVideoStop(sessionId: string, recordedSec: number): void {
   const current = recordingOf(sessionId);

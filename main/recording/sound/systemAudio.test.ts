@@ -24,7 +24,7 @@ afterEach(async () => {
 });
 
 async function record(sessionId: string, recordedSec: () => number) {
-  await startSystemAudio(sessionId, { includeApp: true, recordedSec });
+  await startSystemAudio(sessionId, { includeApp: true, isWanted: () => true, recordedSec });
   await stopSystemAudio();
   const chunks = await listChunks(sessionId, 'system');
   return chunks.map(({ bytes }) => (bytes - 44) / 32000);

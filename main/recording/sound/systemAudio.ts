@@ -12,6 +12,8 @@ const MOST_RESTARTS = 5;
 interface Options {
   /** Also what Orbelo itself plays. */
   includeApp: boolean;
+  /** False until the recording begins: what is played before is left out. */
+  isWanted: () => boolean;
   /** The recorded seconds, which the track keeps pace with. */
   recordedSec: () => number;
 }
@@ -68,8 +70,10 @@ export async function stopSystemAudio(): Promise<void> {
 }
 
 async function launch(capture: Capture): Promise<void> {
-  const { sessionId, includeApp, track } = capture;
-  const program = await startProgram(includeApp, (block) => track.add(block));
+  const { sessionId, includeApp, isWanted, track } = capture;
+  const program = await startProgram(includeApp, async (block) => {
+    if (isWanted()) await track.add(block);
+  });
   if (capture.stopping) return program.stop();
   capture.program = program;
   program.ended.then((reason) => {
