@@ -326,7 +326,11 @@ export interface CaptureSource {
 export interface Screens {
   displays(): Promise<Display[]>;
   displayNearestPointer(): Promise<Display>;
-  sources(kinds: ('screen' | 'window')[]): Promise<CaptureSource[]>;
+  /** Taking the thumbnails is most of the work: without them they are empty, and it takes no time. */
+  sources(
+    kinds: ('screen' | 'window')[],
+    options?: { thumbnails?: boolean },
+  ): Promise<CaptureSource[]>;
 }
 
 export type PrivacyStatus = 'granted' | 'denied' | 'not-determined' | 'restricted' | 'unsupported';

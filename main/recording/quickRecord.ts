@@ -1,4 +1,4 @@
-import { platform } from '../../platform';
+import { type Bounds, platform } from '../../platform';
 import type { ChannelRequest } from '../../shared/contracts';
 import { messageOf } from '../../shared/messageOf';
 import { emitEvent } from '../core/ipc';
@@ -42,18 +42,27 @@ function releaseShortcut(): void {
 platform.app.on('will-quit', releaseShortcut);
 
 /** The main window starts the recording: it owns the microphone. */
-export function recordRegion({
+export async function recordRegion({
   sourceId,
   crop,
-}: ChannelRequest<'quickRecord:regionSelected'>): void {
+}: ChannelRequest<'quickRecord:regionSelected'>): Promise<void> {
   const captureBounds = getRegionSelectionBounds(crop); // forgotten with the overlay
   closeRegionOverlay();
   const window = findMainWindow();
-  window?.restore();
-  window?.focus();
+  // Over the chosen region it would be all that is recorded.
+  if (window && !(captureBounds && overlap(captureBounds, await window.bounds()))) {
+    window.restore();
+    window.focus();
+  }
   emitEvent('quickRecord:start', {
     sourceId,
     ...(crop && { crop }),
     ...(captureBounds && { captureBounds }),
   });
+}
+
+function overlap(a: Bounds, b: Bounds): boolean {
+  const isBeside = a.x + a.width <= b.x || b.x + b.width <= a.x;
+  const isAbove = a.y + a.height <= b.y || b.y + b.height <= a.y;
+  return !isBeside && !isAbove;
 }

@@ -121,7 +121,8 @@ function singleWindow() {
       const opening = options().then((options) => {
         if (current !== opening) return null;
         const window = platform.windows.open(options);
-        window.on('blur', onBlur);
+        // One that is closed says so late, when the next may be open.
+        window.on('blur', () => current === opening && onBlur());
         window.on('closed', () => {
           if (current === opening) current = null;
         });

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Image, Monitor, Window } from 'node-screenshots';
-import type { Bounds, CaptureSource, Display, Screens } from '../index';
+import type { Bounds, Display, Screens } from '../index';
 import { keepWindowContents } from './windowContents';
 import { hasXDisplay, openXDisplay } from './x11Display';
 
@@ -19,18 +19,32 @@ export const screens: Screens = {
     );
     return displays[distances.indexOf(Math.min(...distances))]!;
   },
-  async sources(kinds) {
+  async sources(kinds, { thumbnails = true } = {}) {
     const monitors = kinds.includes('screen') ? await listMonitors() : [];
     const windows = kinds.includes('window') ? await listWindows() : [];
+    const found = [
+      ...monitors.map((monitor, i) => ({
+        id: `screen:${monitor.id()}:0`,
+        name: screenName(i, monitors.length),
+        source: monitor,
+      })),
+      ...windows.map((window) => ({
+        id: `window:${window.id()}:0`,
+        name: window.title(),
+        source: window,
+      })),
+    ];
+    if (!thumbnails) return found.map(({ id, name }) => ({ id, name, thumbnail: '' }));
     const letGo = await keepWindowContents(windows.map((window) => window.id()));
     try {
       if (windows.length > 0) await delay(REPAINT_MS);
-      return await Promise.all([
-        ...monitors.map((monitor, i) =>
-          describe(`screen:${monitor.id()}:0`, screenName(i, monitors.length), monitor),
-        ),
-        ...windows.map((window) => describe(`window:${window.id()}:0`, window.title(), window)),
-      ]);
+      return await Promise.all(
+        found.map(async ({ id, name, source }) => ({
+          id,
+          name,
+          thumbnail: await thumbnailOf(source).catch(() => ''), // minimised
+        })),
+      );
     } finally {
       letGo();
     }
@@ -122,14 +136,6 @@ function displayOf(monitor: Monitor, desktop: Bounds | null): Display {
 
 function screenName(index: number, count: number): string {
   return count === 1 ? 'Entire screen' : `Screen ${index + 1}`;
-}
-
-async function describe(
-  id: string,
-  name: string,
-  source: { captureImage(): Promise<Image> },
-): Promise<CaptureSource> {
-  return { id, name, thumbnail: await thumbnailOf(source).catch(() => '') }; // minimised
 }
 
 async function thumbnailOf(source: { captureImage(): Promise<Image> }): Promise<string> {

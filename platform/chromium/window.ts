@@ -14,6 +14,7 @@ import {
   activeXWindow,
   applyWindowHints,
   concealWindow,
+  floatAboveAll,
   shapeWindow,
 } from './windowHints';
 import { setPageZoom } from './zoom';
@@ -323,10 +324,13 @@ export class ChromiumWindow implements AppWindow {
   private async applyHints(): Promise<void> {
     const sourceId = await this.captureSourceId();
     if (!sourceId) return;
-    await applyWindowHints(xWindowOf(sourceId), this.options);
+    const xWindow = xWindowOf(sourceId);
+    await applyWindowHints(xWindow, this.options);
     const before = await this.activeBefore;
     // By now the user may have gone on to a third window.
-    if (before && (await activeXWindow()) === xWindowOf(sourceId)) await activateXWindow(before);
+    if (before && (await activeXWindow()) === xWindow) await activateXWindow(before);
+    const { alwaysOnTop, focusable } = this.options;
+    if (alwaysOnTop && focusable === false) await floatAboveAll(xWindow);
   }
 
   private async setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { WindowOptions } from '../index';
 import { hasXDisplay, openXDisplay, type XDisplay } from './x11Display';
 
@@ -37,6 +38,25 @@ export async function applyWindowHints(xWindow: number, hints: WindowHints): Pro
       ]);
     if (hints.visibleOnAllWorkspaces)
       await tellWindowManager(display, xWindow, '_NET_WM_DESKTOP', [EVERY_WORKSPACE, 1]);
+  });
+}
+
+/**
+ * Takes the window out of the window manager's hands. Whatever fills the screen lies above all windows that
+ * it manages; this one is above even that, and never gets the keyboard.
+ */
+export async function floatAboveAll(xWindow: number): Promise<void> {
+  await withDisplay(async (display) => {
+    await display.request('UnmapWindow', xWindow);
+    // The window manager gives it back without the frame that it had around it.
+    for (let tries = 0; tries < 50; tries++) {
+      const { parent } = await display.request<{ parent: number }>('QueryTree', xWindow);
+      if (parent === display.root) break;
+      await delay(20);
+    }
+    await display.request('ChangeWindowAttributes', xWindow, { overrideRedirect: 1 });
+    await display.request('MapWindow', xWindow);
+    await display.request('RaiseWindow', xWindow);
   });
 }
 

@@ -7,7 +7,9 @@ export function showBackdropForMain(): void {
     const picture = await createImageBitmap(new Blob([jpeg]));
     const canvas = document.createElement('canvas');
     Object.assign(canvas, { width: picture.width, height: picture.height });
-    canvas.style.cssText = 'position: fixed; inset: 0; z-index: -1; width: 100%; height: 100%';
+    // Pixel for pixel, also where the window turned out a little smaller.
+    const width = picture.width / devicePixelRatio;
+    canvas.style.cssText = `position: fixed; top: 0; left: 0; z-index: -1; width: ${width}px`;
     canvas.getContext('2d')!.drawImage(picture, 0, 0);
     whenPageHasBody(() => document.body.prepend(canvas));
   });

@@ -41,12 +41,13 @@ export async function resolveSource(
 /** Without an id it is the first screen. Fails when the source isn't there. */
 export async function resolveScreenSource(sourceId: string | null): Promise<ResolvedSource> {
   if (!sourceId) {
-    const [screen] = await platform.screens.sources(['screen']);
+    const [screen] = await platform.screens.sources(['screen'], { thumbnails: false });
     if (!screen) throw new Error('no screen sources available (Screen Recording permission?)');
     return { id: screen.id, name: screen.name, kind: 'desktop', pinned: false };
   }
   const kind = sourceId.startsWith('screen:') ? 'screen' : 'window';
-  const listed = (await platform.screens.sources([kind])).find(({ id }) => id === sourceId);
+  const all = await platform.screens.sources([kind], { thumbnails: false });
+  const listed = all.find(({ id }) => id === sourceId);
   const name = listed?.name ?? (await ownWindowName(sourceId));
   if (name === null) throw new Error(`selected capture source is unavailable: ${sourceId}`);
   return { id: sourceId, name, kind: 'desktop', pinned: true };

@@ -34,8 +34,8 @@ export function registerHudHandlers(): void {
     closeRegionOverlay();
     return {};
   });
-  registerHandler('quickRecord:regionSelected', (region) => {
-    recordRegion(region);
+  registerHandler('quickRecord:regionSelected', async (region) => {
+    await recordRegion(region);
     return {};
   });
 

@@ -5,7 +5,7 @@ import { explain } from '../../data/failures';
 import { customThemeCss, readStoredTheme, themeAttributes } from '../../data/theme';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
-import { useLatest } from '../recordingHooks';
+import { useKept, useLatest } from '../recordingHooks';
 import styles from './Overlay.module.css';
 import {
   cropOf,
@@ -22,7 +22,7 @@ import { useTransparentPage } from './useTransparentPage';
 export function Overlay() {
   const { t } = useTranslation();
   const { sourceId, error } = useScreenOfWindow();
-  const [selection, setSelection] = useState<Rect | null>(null);
+  const selection = useKept<Rect | null>(null);
   const dragStart = useRef<Point | null>(null);
   const theme = readStoredTheme();
   useTransparentPage();
@@ -30,7 +30,7 @@ export function Overlay() {
   /** The main process closes the window. */
   const confirm = (rect: Rect | null) => {
     if (!sourceId) return;
-    const crop = rect && cropOf(rect, windowSize());
+    const crop = rect && cropOf(rect, displaySize());
     invoke('quickRecord:regionSelected', { sourceId, ...(crop && { crop }) }).catch(() => {});
   };
   const cancel = () => void invoke('quickRecord:cancel', {}).catch(() => {});
@@ -39,7 +39,8 @@ export function Overlay() {
     if (event.key === 'Escape') cancel();
     // On a button Enter presses the button.
     const isOnButton = event.target instanceof HTMLButtonElement;
-    if (event.key === 'Enter' && selection && !isOnButton) confirm(selection);
+    // Who presses it right after the drag is quicker than the page is drawn.
+    if (event.key === 'Enter' && selection.current && !isOnButton) confirm(selection.current);
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKey.current(event);
@@ -50,18 +51,19 @@ export function Overlay() {
   const startDrag = (event: PointerEvent<HTMLDivElement>) => {
     if (event.button !== 0 || event.target !== event.currentTarget) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    const start = snapPoint(pointOf(event), windowSize());
+    const start = snapPoint(pointOf(event), displaySize());
     dragStart.current = start;
-    setSelection({ ...start, width: 0, height: 0 });
+    selection.set({ ...start, width: 0, height: 0 });
   };
   const drag = (event: PointerEvent) => {
     const start = dragStart.current;
-    if (start) setSelection(rectBetween(start, pointOf(event), windowSize()));
+    if (start) selection.set(rectBetween(start, pointOf(event), displaySize()));
   };
   const endDrag = () => {
     dragStart.current = null;
   };
 
+  const drawn = selection.value;
   const hint = error
     ? t('overlay.error', { error })
     : t(sourceId ? 'overlay.dragHint' : 'overlay.preparing');
@@ -75,7 +77,7 @@ export function Overlay() {
       onPointerCancel={endDrag}
     >
       {theme.palette === 'custom' && <style>{customThemeCss(theme.custom)}</style>}
-      {selection && selection.width > 0 && selection.height > 0 && <Selection rect={selection} />}
+      {drawn && drawn.width > 0 && drawn.height > 0 && <Selection rect={drawn} />}
       <div className={styles.bar}>
         <span>{hint}</span>
         <Button variant="neutral" size="sm" disabled={!sourceId} onClick={() => confirm(null)}>
@@ -84,8 +86,8 @@ export function Overlay() {
         <Button
           variant="primary"
           size="sm"
-          disabled={!sourceId || !selection || !isLargeEnough(selection)}
-          onClick={() => confirm(selection)}
+          disabled={!sourceId || !drawn || !isLargeEnough(drawn)}
+          onClick={() => confirm(drawn)}
         >
           {t('common.start')}
         </Button>
@@ -147,6 +149,7 @@ function pointOf({ clientX, clientY }: PointerEvent): Point {
   return { x: clientX, y: clientY };
 }
 
-function windowSize(): Size {
-  return { width: window.innerWidth, height: window.innerHeight };
+/** The window covers the display, but may be a pixel short of it. */
+function displaySize(): Size {
+  return { width: screen.width, height: screen.height };
 }
