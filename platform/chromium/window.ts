@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol';
 import type { AppWindow, Bounds, WindowEvents, WindowOptions } from '../index';
 import { isSameDocument, pageAddress } from '../pageAddress';
 import type { Browser, Target } from './browser';
+import type { CaughtWindow } from './caughtWindow';
 import { crashCounter, wantsAnotherTry } from './crashes';
 import { leaveFirstAddress } from './firstAddress';
 import { formatLocale } from './locale';
@@ -9,14 +10,8 @@ import { joinPage, noteOrigins, type Page } from './page';
 import { answerPage, hearPage } from './requests';
 import { pictureOf } from './screens';
 import { findSourceId } from './sourceId';
-import {
-  activateXWindow,
-  activeXWindow,
-  applyWindowHints,
-  concealWindow,
-  floatAboveAll,
-  shapeWindow,
-} from './windowHints';
+import { applyWindowHints, shapeWindow } from './windowHints';
+import { hasXDisplay } from './x11Display';
 import { setPageZoom } from './zoom';
 
 /** What every window needs of the browser that shows it. */
@@ -40,6 +35,8 @@ export type Size = Pick<Bounds, 'width' | 'height'>;
 interface Opened {
   host: Host;
   target: Target;
+  /** Out of sight until its page is there; null when it was seen from the start. */
+  caught: CaughtWindow | null;
 }
 
 type Listener = (...args: never[]) => void;
@@ -56,29 +53,25 @@ export class ChromiumWindow implements AppWindow {
   private readonly opened: Promise<Opened>;
   /** Hidden windows have no place on the screen. */
   private readonly windowId: Promise<number | null>;
-  /** A window that takes no focus gives it back to the one that had it. */
-  private readonly activeBefore: Promise<number | null>;
   /** What lay behind a window that should be transparent. */
   private readonly backdrop: Promise<Buffer | null>;
   private readonly listeners = new Map<string, Set<Listener>>();
   /** Its page keeps crashing, and the user is asked what to do. */
   private isGivenUp = false;
   private isHidden = false;
-  /** Kept out of sight until its page is there: an empty window would flash up before the user. */
-  private isConcealed = false;
+  private isReleased = false;
   private hasEnded = false;
   private zoomFactor = 1;
   private sourceId: Promise<string | null> | null = null;
 
   constructor(
     readonly options: WindowOptions,
-    openTarget: (window: ChromiumWindow) => Promise<{ host: Host; target: Target }>,
+    openTarget: (window: ChromiumWindow) => Promise<Opened>,
   ) {
     this.query = options.query;
     this.url = pageAddress(options.query);
-    this.activeBefore = options.focusable === false ? activeXWindow() : Promise.resolve(null);
     this.backdrop = backdropOf(options);
-    this.opened = Promise.all([this.activeBefore, this.backdrop]).then(() => openTarget(this));
+    this.opened = this.backdrop.then(() => openTarget(this));
     this.windowId = this.opened.then(async ({ host, target }) => {
       if (options.hidden) return null;
       const place = await host.browser.send('Browser.getWindowForTarget', { targetId: target.id });
@@ -105,7 +98,6 @@ export class ChromiumWindow implements AppWindow {
     const { session } = target;
     const { hidden, x, y, width, height } = this.options;
     if (!hidden) {
-      if (this.options.frame === false && !host.headless) await this.conceal();
       void this.setWindow({ left: x, top: y, width, height });
       if (x === undefined && !host.headless) this.fitIntoScreen(session).catch(ignore);
       if (needsHints(this.options) && !host.headless) await this.applyHints();
@@ -184,7 +176,7 @@ export class ChromiumWindow implements AppWindow {
 
   setBounds({ x, y, width, height }: Partial<Bounds>): void {
     void this.setWindow({ left: x, top: y, width, height }).then(async () => {
-      if (this.options.edgeWidth && !this.isConcealed) await this.shape();
+      if (this.options.edgeWidth) await this.shape();
     });
   }
 
@@ -227,10 +219,17 @@ export class ChromiumWindow implements AppWindow {
   }
 
   captureSourceId(): Promise<string | null> {
-    this.sourceId ??= this.opened.then(async ({ host }) =>
-      this.options.hidden || host.headless ? null : findSourceId(await this.page),
-    );
+    this.sourceId ??= this.opened.then(async ({ host, caught }) => {
+      if (this.options.hidden || host.headless) return null;
+      return caught ? `window:${caught.id}:0` : findSourceId(await this.page);
+    });
     return this.sourceId;
+  }
+
+  /** Null where the windows don't belong to an X server. */
+  async xWindow(): Promise<number | null> {
+    const sourceId = await this.captureSourceId();
+    return sourceId && hasXDisplay() ? Number(sourceId.split(':')[1]) : null;
   }
 
   send(wireName: string, value?: unknown): void {
@@ -271,6 +270,7 @@ export class ChromiumWindow implements AppWindow {
     this.hasEnded = true;
     this.isFocused = false;
     this.page.then((page) => page.end()).catch(ignore);
+    this.opened.then(({ caught }) => this.isReleased || caught?.forget()).catch(ignore);
     this.emit('closed');
   }
 
@@ -301,36 +301,29 @@ export class ChromiumWindow implements AppWindow {
       await this.setWindow({ windowState: 'maximized' });
   }
 
-  private async conceal(): Promise<void> {
-    const sourceId = await this.captureSourceId();
-    if (!sourceId) return;
-    this.isConcealed = true;
-    await concealWindow(xWindowOf(sourceId)).catch(ignore);
-  }
-
   private async reveal(page: Page): Promise<void> {
     const backdrop = await this.backdrop;
     if (backdrop) await page.ask('window:backdrop', backdrop).catch(ignore);
-    if (!this.isConcealed) return;
-    this.isConcealed = false;
     await this.shape();
+    const { caught } = await this.opened;
+    if (!caught || this.isReleased) return;
+    this.isReleased = true;
+    const isManaged = this.options.focusable !== false;
+    await caught.release(isManaged).catch(ignore); // closed meanwhile
+    if (isManaged) await this.applyHints(); // the window manager has only just met it
   }
 
   private async shape(): Promise<void> {
-    const sourceId = await this.captureSourceId();
-    if (sourceId) await shapeWindow(xWindowOf(sourceId), this.options).catch(ignore);
+    const xWindow = await this.xWindow();
+    const { edgeWidth, clickThrough } = this.options;
+    if (xWindow && (edgeWidth || clickThrough)) {
+      await shapeWindow(xWindow, this.options).catch(ignore);
+    }
   }
 
   private async applyHints(): Promise<void> {
-    const sourceId = await this.captureSourceId();
-    if (!sourceId) return;
-    const xWindow = xWindowOf(sourceId);
-    await applyWindowHints(xWindow, this.options);
-    const before = await this.activeBefore;
-    // By now the user may have gone on to a third window.
-    if (before && (await activeXWindow()) === xWindow) await activateXWindow(before);
-    const { alwaysOnTop, focusable } = this.options;
-    if (alwaysOnTop && focusable === false) await floatAboveAll(xWindow);
+    const xWindow = await this.xWindow();
+    if (xWindow) await applyWindowHints(xWindow, this.options);
   }
 
   private async setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
@@ -362,11 +355,6 @@ async function backdropOf(options: WindowOptions): Promise<Buffer | null> {
   const { transparent, edgeWidth, x, y, width, height } = options;
   if (!transparent || edgeWidth || x === undefined || y === undefined) return null;
   return pictureOf({ x, y, width, height }).catch(() => null);
-}
-
-/** The number in "window:<number>:0". */
-function xWindowOf(sourceId: string | null): number {
-  return Number(sourceId?.split(':')[1]);
 }
 
 /** "#rrggbb" */

@@ -6,13 +6,7 @@ import {
   startVirtualDisplay,
   type VirtualDisplay,
 } from '../../test/virtualDisplay';
-import {
-  activateXWindow,
-  activeXWindow,
-  applyWindowHints,
-  concealWindow,
-  shapeWindow,
-} from './windowHints';
+import { applyWindowHints, shapeWindow } from './windowHints';
 import { openXDisplay, type XDisplay } from './x11Display';
 
 describe.skipIf(!hasVirtualDisplay)(
@@ -59,9 +53,11 @@ describe.skipIf(!hasVirtualDisplay)(
 
     /** The window manager may only just be starting. */
     async function makeActive(id: number): Promise<void> {
+      const active = '_NET_ACTIVE_WINDOW';
       await vi.waitFor(async () => {
-        await activateXWindow(id);
-        expect(await activeXWindow()).toBe(id);
+        const message = await display.atom(active);
+        await display.request('SendClientMessage', display.root, id, message, 32, [2]);
+        expect(await read(display.root, active)).toEqual([id]);
       }, 20_000);
     }
 
@@ -87,7 +83,6 @@ describe.skipIf(!hasVirtualDisplay)(
     test('a border floats above everything and shows what it surrounds', async () => {
       const page = await openWindow(0x0000ff);
       const border = await openWindow(0xff0000);
-      await concealWindow(border);
       await applyWindowHints(border, {
         frame: false,
         alwaysOnTop: true,
@@ -95,8 +90,6 @@ describe.skipIf(!hasVirtualDisplay)(
         visibleOnAllWorkspaces: true,
       });
       await makeActive(page);
-      await vi.waitFor(async () => expect(await colorAt(3, 150)).toBe('0000ff'), 20_000);
-
       await shapeWindow(border, { clickThrough: true, edgeWidth: 6 });
       await vi.waitFor(async () => {
         expect(await colorAt(3, 150)).toBe('ff0000');

@@ -1,4 +1,3 @@
-import { setTimeout as delay } from 'node:timers/promises';
 import type { WindowOptions } from '../index';
 import { hasXDisplay, openXDisplay, type XDisplay } from './x11Display';
 
@@ -14,7 +13,6 @@ const EVERY_WORKSPACE = 0xffffffff;
 const SET = 0;
 const BOUNDING = 0;
 const INPUT = 2;
-const WHOLE = 0;
 
 /**
  * Asks the window manager for what the browser has no option for. `xWindow` is the number in the
@@ -42,34 +40,7 @@ export async function applyWindowHints(xWindow: number, hints: WindowHints): Pro
 }
 
 /**
- * Takes the window out of the window manager's hands. Whatever fills the screen lies above all windows that
- * it manages; this one is above even that, and never gets the keyboard.
- */
-export async function floatAboveAll(xWindow: number): Promise<void> {
-  await withDisplay(async (display) => {
-    await display.request('UnmapWindow', xWindow);
-    // The window manager gives it back without the frame that it had around it.
-    for (let tries = 0; tries < 50; tries++) {
-      const { parent } = await display.request<{ parent: number }>('QueryTree', xWindow);
-      if (parent === display.root) break;
-      await delay(20);
-    }
-    await display.request('ChangeWindowAttributes', xWindow, { overrideRedirect: 1 });
-    await display.request('MapWindow', xWindow);
-    await display.request('RaiseWindow', xWindow);
-  });
-}
-
-/** Leaves nothing of the window to be seen, though it is there and draws its page. */
-export async function concealWindow(xWindow: number): Promise<void> {
-  await withDisplay(async (display) => {
-    const shape = await display.extension('shape');
-    shape.Rectangles!(SET, BOUNDING, xWindow, 0, 0, []);
-  });
-}
-
-/**
- * Shows the window, or only its edge, and lets the pointer through if asked to. To be called again after a
+ * Cuts the inside out of the window, or lets the pointer through all of it. To be called again after a
  * change of size: the shape doesn't grow with the window.
  */
 export async function shapeWindow(
@@ -89,32 +60,9 @@ export async function shapeWindow(
         [0, 0, edge, height],
         [width - edge, 0, edge, height],
       ]);
-    } else {
-      shape.Mask!(SET, BOUNDING, xWindow, 0, 0, WHOLE);
     }
     if (clickThrough) shape.Rectangles!(SET, INPUT, xWindow, 0, 0, []);
   });
-}
-
-/** The window that has the keyboard, so that it can be given back after showing another. */
-export async function activeXWindow(): Promise<number | null> {
-  const window = await withDisplay(async (display) => {
-    const property = await display.request<{ data: Buffer }>(
-      'GetProperty',
-      0,
-      display.root,
-      await display.atom('_NET_ACTIVE_WINDOW'),
-      0,
-      0,
-      1,
-    );
-    return property.data.length >= 4 ? property.data.readUInt32LE(0) : 0;
-  });
-  return window || null;
-}
-
-export async function activateXWindow(xWindow: number): Promise<void> {
-  await withDisplay((display) => tellWindowManager(display, xWindow, '_NET_ACTIVE_WINDOW', [2]));
 }
 
 async function removeFrame(display: XDisplay, xWindow: number): Promise<void> {

@@ -4,6 +4,7 @@ import type { ShownMessage } from '../shownDialogs';
 import { interceptRequests, isServed } from './addresses';
 import { askInBlankPage } from './blankPage';
 import { type Browser, openHiddenPage, type Target } from './browser';
+import { type CaughtWindow, catchNextWindow } from './caughtWindow';
 import type { Page } from './page';
 import { hearPages } from './requests';
 import { ChromiumWindow, type Host, type Size, type WindowState } from './window';
@@ -12,9 +13,9 @@ export const windows: Windows = {
   open(options) {
     const window = new ChromiumWindow(options, async (window) => {
       const host = await running;
-      const target = await inTurn(() => openTarget(host.browser, options));
-      windowsByTarget.set(target.id, window);
-      return { host, target };
+      const opened = await inTurn(() => openTarget(host, options));
+      windowsByTarget.set(opened.target.id, window);
+      return { host, ...opened };
     });
     openWindows.push(window);
     window.on('closed', () => openWindows.splice(openWindows.indexOf(window), 1));
@@ -146,25 +147,31 @@ function hear(name: string, hearer: (window: ChromiumWindow, value: never) => vo
   hearPages(name, (value, from) => hearer(from as ChromiumWindow, value));
 }
 
-async function openTarget(browser: Browser, options: WindowOptions): Promise<Target> {
-  const { hidden, frame, x, y } = options;
-  if (hidden) return openHiddenPage(browser, 'about:blank');
+interface OpenedTarget {
+  target: Target;
+  /** Null when it is on the screen already. */
+  caught: CaughtWindow | null;
+}
+
+async function openTarget(host: Host, options: WindowOptions): Promise<OpenedTarget> {
+  const { hidden, frame, width, height, x, y } = options;
+  if (hidden) return { target: await openHiddenPage(host.browser, 'about:blank'), caught: null };
   if (startTarget) {
-    const target = startTarget;
+    const target = await startTarget;
     startTarget = null;
-    return target;
+    return { target, caught: null };
   }
   const opener = [...windowsByTarget.values()].find((window) => !window.options.hidden);
   if (!opener) throw new Error('a further window needs one that is open');
   const page = await opener.page;
   const place = x === undefined || y === undefined ? '' : `,left=${x},top=${y}`;
-  // A window without a frame is seen for a moment before it can be concealed.
-  const { width, height } = frame === false ? { width: 1, height: 1 } : options;
+  const sibling = frame === false ? await opener.xWindow() : null;
+  const next = sibling && (await catchNextWindow(sibling).catch(() => null));
   const target = nextPage();
   await page.ask('window:open', `popup,noopener,width=${width},height=${height}${place}`, {
     userGesture: true,
   });
-  return target;
+  return { target: await target, caught: next ? await next.caught : null };
 }
 
 /** Nothing else tells which new page belongs to which request, so windows open one after another. */

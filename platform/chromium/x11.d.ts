@@ -17,6 +17,8 @@ declare module 'x11' {
   export interface XEvent {
     name: string;
     wid: number;
+    /** Of a CreateNotify event. */
+    x: number;
     keycode: number;
     time: number;
     /** The modifier and button state. */
