@@ -18,7 +18,7 @@ const MEASURE = `(async () => {
   };
   const entries = ['Search', 'People', 'Organisations', 'All sessions', 'Settings', 'Favorites'];
   const entry = (name) =>
-    [...document.querySelectorAll('.nav-row')].find((row) => row.textContent === name);
+    [...document.querySelectorAll('nav button')].find((row) => row.textContent === name);
 
   const switches = [];
   for (let round = 0; round < 5; round++) {
@@ -31,7 +31,7 @@ const MEASURE = `(async () => {
     }
   }
 
-  const list = document.querySelector('.session-rows');
+  const list = document.querySelector('[aria-label="sessions"]').parentElement;
   const frames = [];
   let last = await nextFrame();
   for (let step = 0; step < 200; step++) {
@@ -48,7 +48,7 @@ export default async function (): Promise<BenchRow[]> {
   const userData = await makeProfile({ titles });
   const app = await startApp({ userData });
   try {
-    await app.window.locator('.session-row').first().waitFor();
+    await app.window.getByRole('list', { name: 'sessions' }).getByRole('button').first().waitFor();
     const { switches, frames } = (await app.window.evaluate(MEASURE)) as Record<
       'switches' | 'frames',
       number[]

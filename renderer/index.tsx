@@ -15,6 +15,10 @@ if (!root) throw new Error('#root not found');
 
 if (new URLSearchParams(location.search).get('vrt') === '1') installVrtMode();
 
-const Root = SIDE_WINDOWS[windowRole(location.search)] ?? App;
-// At once, so that nothing is painted between the line that stands on the page and the same one of ours.
-flushSync(() => createRoot(root).render(<Root />));
+const loadSideWindow = SIDE_WINDOWS[windowRole(location.search)];
+if (loadSideWindow) {
+  void loadSideWindow().then((SideWindow) => createRoot(root).render(<SideWindow />));
+} else {
+  // At once, so that nothing is painted between the line that stands on the page and the same one of ours.
+  flushSync(() => createRoot(root).render(<App />));
+}

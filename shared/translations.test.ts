@@ -1,9 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import { createInstance } from 'i18next';
 import { describe, expect, test } from 'vitest';
 import en from './en.json';
 import nb from './nb.json';
-import { translatorOptions } from './translations';
+import { type TextKey, translatorOptions } from './translations';
 
 type Texts = { [name: string]: string | Texts };
 
@@ -17,26 +16,9 @@ function textsOf(texts: Texts, prefix = ''): [string, string][] {
 const placeholdersOf = (texts: Texts) =>
   textsOf(texts).map(([key, text]) => [key, [...new Set(text.match(/\{\{\w+\}\}/g))].sort()]);
 
-/** Keys that are written out and have no text of their own to fall back to. */
-function keysIn(code: string): string[] {
-  const lookups = /\bt(?:Main)?\(\s*'([\w-]+(?:\.[\w-]+)+)'(?!,\s*(?:'|\{[^}]*defaultValue))/g;
-  return [...code.matchAll(lookups)].map((match) => match[1]!);
-}
-
 describe('the catalogs', () => {
   test('hold the same keys in the same order, each with the same placeholders', () => {
     expect(placeholdersOf(nb)).toEqual(placeholdersOf(en));
-  });
-
-  test('have every text that the code asks for', () => {
-    const known = new Set(textsOf(en).flatMap(([key]) => [key, key.replace(/_(one|other)$/, '')]));
-    const unknown = ['main', 'renderer'].flatMap((folder) =>
-      readdirSync(folder, { recursive: true, encoding: 'utf8' })
-        .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
-        .flatMap((file) => keysIn(readFileSync(`${folder}/${file}`, 'utf8')))
-        .filter((key) => !known.has(key)),
-    );
-    expect(unknown).toEqual([]);
   });
 
   test('give counted texts both forms, and no bare one', () => {
@@ -68,7 +50,8 @@ describe('a translator', () => {
     { key: 'session.owner.tooltipYou', values: {}, text: 'You · ' },
     { key: 'nowhere.to: be.found', values: {}, text: 'nowhere.to: be.found' },
   ])('gives "$text" for $key', ({ key, values, text }) => {
-    expect(t(key, values)).toBe(text);
+    // Also keys that no catalog holds.
+    expect(t(key as TextKey, values)).toBe(text);
   });
 
   test('takes a text that the chosen language lacks from English', () => {

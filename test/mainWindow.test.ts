@@ -2,7 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type { AxeResults } from 'axe-core';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { View } from '../renderer/data/views';
 import { type RunningApp, startApp } from './app';
@@ -20,8 +20,16 @@ afterEach(async () => {
 async function open(): Promise<Page> {
   await app?.stop();
   app = await startApp({ userData });
-  await app.window.locator('.shell').waitFor();
+  await app.window.getByRole('main').waitFor();
   return app.window;
+}
+
+/** The sidebar's rows. */
+function sessionRow(page: Page, title = ''): Locator {
+  return page
+    .getByRole('list', { name: 'sessions' })
+    .getByRole('button')
+    .filter({ hasText: title });
 }
 
 test('opens as it was left, and never shows another theme or language on the way', async () => {
@@ -59,14 +67,17 @@ test('opens as it was left, and never shows another theme or language on the way
 test('sessions and folders dropped on a folder are there at once, and after a restart', async () => {
   userData = await makeProfile({ titles: ['Gate readers', 'Stand-up'] });
   let page = await open();
-  const folder = (name: string) => page.locator('.folder-main', { hasText: name });
+  // The folder's own button, which shows its count; its tools stand beside it.
+  const rows = () =>
+    page.getByRole('list', { name: 'folders' }).getByRole('button', { name: /\d$/ });
+  const folder = (name: string) => rows().filter({ hasText: name });
   for (const name of ['Kystlinjen', 'Ports']) {
     await page.getByRole('button', { name: 'new folder' }).click();
     await page.keyboard.type(name);
     await page.keyboard.press('Enter');
     await folder(name).waitFor();
   }
-  await page.locator('.session-row', { hasText: 'Gate readers' }).dragTo(folder('Ports'));
+  await sessionRow(page, 'Gate readers').dragTo(folder('Ports'));
   await folder('Ports1').waitFor();
   await folder('Ports').dragTo(folder('Kystlinjen'));
   await folder('Kystlinjen1').waitFor();
@@ -74,12 +85,42 @@ test('sessions and folders dropped on a folder are there at once, and after a re
   // Onto its own child: nothing moves.
   await folder('Kystlinjen').dragTo(folder('Ports'));
   page = await open();
-  expect(await page.locator('.folder-main').allTextContents()).toEqual(['Kystlinjen1', 'Ports1']);
+  expect(await rows().allTextContents()).toEqual(['Kystlinjen1', 'Ports1']);
   await folder('Kystlinjen').focus();
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await page.getByRole('heading', { name: 'Ports' }).waitFor();
-  await expect.poll(() => page.locator('.session-row').count()).toBe(1);
+  await expect.poll(() => sessionRow(page).count()).toBe(1);
+});
+
+test('the keyboard goes on from where something came, went or opened', async () => {
+  userData = await makeProfile();
+  const page = await open();
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  for (const name of ['Ports', 'Hiring']) {
+    await page.getByRole('button', { name: 'new folder' }).press('Enter');
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await expect.poll(focused).toBe(`${name}0`);
+  }
+  await page.getByRole('button', { name: 'Delete' }).last().press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).press('Enter');
+  await expect.poll(focused).toBe('Ports0');
+
+  await page.keyboard.press('Enter');
+  await page.getByRole('main').getByRole('button', { name: 'New recording' }).press('Enter');
+  await expect.poll(focused).toBe('New recording in Ports');
+});
+
+test('a page that fails to load offers to try again', async () => {
+  userData = await makeProfile();
+  const page = await open();
+  await page.route(/PeoplePage|DirectoryPage/, (route) => route.abort());
+  await page.getByRole('button', { name: 'People' }).click();
+  await page.getByRole('alert').waitFor();
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByRole('heading', { name: 'People' }).waitFor();
 });
 
 test('the Session menu works on the session on the page', async () => {
@@ -90,10 +131,10 @@ test('the Session menu works on the session on the page', async () => {
     await page.getByRole('menuitem', { name: item }).click();
   };
   const session = join(userData, 'sessions/20250602T070400-000000');
-  await page.locator('.session-row', { hasText: 'Gate readers' }).click();
+  await sessionRow(page, 'Gate readers').click();
   await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
 
-  const top = () => page.locator('.titlebar').evaluate((bar) => bar.getBoundingClientRect().top);
+  const top = () => page.getByRole('banner').evaluate((bar) => bar.getBoundingClientRect().top);
   const topBefore = await top();
   await choose('Note');
   await page.getByRole('textbox', { name: 'Meeting note' }).fill('Ask for the annex');
@@ -109,7 +150,7 @@ test('the Session menu works on the session on the page', async () => {
   await page.keyboard.press('Escape');
   await expect.poll(() => question.count()).toBe(0);
   await choose('Move to other space');
-  await page.locator('.session-row', { hasText: 'Gate readers' }).waitFor({ state: 'detached' });
+  await sessionRow(page, 'Gate readers').waitFor({ state: 'detached' });
   expect(JSON.parse(await readFile(join(session, 'session.json'), 'utf8')).space).toBe('study');
 
   await page.getByRole('button', { name: 'People' }).click();

@@ -51,7 +51,10 @@ async function open(words: SpokenWord[], env: Record<string, string> = {}): Prom
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 async function record(page: Page, [start, stop]: [string, string], until: string): Promise<void> {
-  await page.locator('.new-recording').click();
+  await page
+    .getByRole('banner')
+    .getByRole('button', { name: /New recording|Nytt opptak/ })
+    .click();
   await press(page, start);
   await page.getByText(until, { exact: true }).waitFor();
   await press(page, stop);

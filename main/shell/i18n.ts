@@ -1,12 +1,12 @@
 import { createInstance, type i18n } from 'i18next';
 import { platform } from '../../platform';
 import type { Settings, UiLanguage } from '../../shared/settings';
-import { translatorOptions } from '../../shared/translations';
+import { type TextKey, translatorOptions } from '../../shared/translations';
 
 let mainI18n: i18n | null = null;
 
 /** The text of a catalog key in the interface language; a key that no catalog holds comes back as itself. */
-export function tMain(key: string, values?: Record<string, string | number>): string {
+export function tMain(key: TextKey, values?: Record<string, string | number>): string {
   return mainI18n ? mainI18n.t(key, values) : key;
 }
 

@@ -1,3 +1,4 @@
+import type { TextKey } from '../../shared/translations';
 import { createStore, useStore } from './createStore';
 import { newRunId } from './runId';
 
@@ -5,7 +6,7 @@ export interface ActiveJobMeta {
   sessionId: string;
   sessionTitle: string | null;
   /** Such as "jobs.label.transcription". */
-  labelKey: string;
+  labelKey: TextKey;
   /** The reading that is written; without one the session's own. */
   extractionId?: string;
 }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { looksDefaultTitle } from '../recording/defaultTitle';
 import { activeJobsBus, withActiveJob } from './activeJobsBus';
 import { type PipelineState, pipelineBus } from './pipelineBus';
 
@@ -35,24 +34,10 @@ test('a pipeline run names its phases as it learns them, and leaves the screen o
 });
 
 test('a job is listed while it runs, also when it fails', async () => {
-  const meta = { sessionId: 's1', sessionTitle: null, labelKey: 'jobs.label.summary' };
+  const meta = { sessionId: 's1', sessionTitle: null, labelKey: 'jobs.label.summary' } as const;
   const job = withActiveJob(meta, () => Promise.reject(new Error('no-llm')));
   const during = activeJobsBus.list();
   await expect(job).rejects.toThrow('no-llm');
   expect(during).toMatchObject([meta]);
   expect(activeJobsBus.list()).toEqual([]);
-});
-
-test.each([
-  ['', true],
-  ['  2 June 2025, 09:30 Session ', true],
-  ['Recording 12', true],
-  ['Recordings 12', false],
-  ['new recording', true],
-  ['Untitled meeting', true],
-  ['Intersession', false],
-  ['Board session.', false],
-  ['Weekly sync', false],
-])('"%s" looks like a default title: %s', (title, expected) => {
-  expect(looksDefaultTitle(title)).toBe(expected);
 });

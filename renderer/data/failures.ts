@@ -1,7 +1,8 @@
 import { codeOf, type FailureCode, wordsOf } from '../../shared/failures';
+import type { TextKey } from '../../shared/translations';
 
 /** The sentence for each way to fail. */
-const SENTENCES: Record<FailureCode, string> = {
+const SENTENCES: Record<FailureCode, TextKey> = {
   cancelled: 'failure.cancelled',
   offline: 'failure.offline',
   ENOSPC: 'failure.diskFull',
@@ -42,7 +43,7 @@ const SENTENCES: Record<FailureCode, string> = {
 };
 
 /** The key of the sentence that says it, unless the failure is an unforeseen one, and the program's own words. */
-export function explain(failure: unknown): { sentence?: string; details: string } {
+export function explain(failure: unknown): { sentence?: TextKey; details: string } {
   const code = codeOf(failure);
   return { sentence: code ? SENTENCES[code] : undefined, details: wordsOf(failure) };
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { FolderWire, SessionListItem } from '../../shared/records';
-import { canMoveUnder } from '../sidebar/useFolderDrops';
 import {
   bulletColorFor,
+  canMoveUnder,
   filterByFolder,
   folderCrumbsFor,
   type ManualFolder,
@@ -72,7 +72,6 @@ test.each([
   expect(canMoveUnder(moved, target, tree)).toBe(false);
 });
 
-test('a folder moves under a stranger, and back to the top', () => {
+test('a folder moves under a stranger', () => {
   expect(canMoveUnder('B', 'D', tree)).toBe(true);
-  expect(canMoveUnder('B', null, tree)).toBe(true);
 });

@@ -55,6 +55,21 @@ export function collectFolderDescendantIds(allFolders: FolderWire[], rootId: str
   return found;
 }
 
+/** A folder never goes into itself or below itself, and only manual folders hold others. */
+export function canMoveUnder(
+  folderId: string,
+  newParentId: string,
+  folders: FolderWire[],
+): boolean {
+  const manual = manualFolders(folders);
+  const moved = manual.find((folder) => folder.id === folderId);
+  if (!moved || folderId === newParentId || moved.parentId === newParentId) return false;
+  return (
+    manual.some((folder) => folder.id === newParentId) &&
+    !collectFolderDescendantIds(folders, folderId).has(newParentId)
+  );
+}
+
 export function manualFolders(folders: FolderWire[]): ManualFolder[] {
   return folders.filter((folder) => folder.kind === 'manual');
 }

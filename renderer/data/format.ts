@@ -1,3 +1,5 @@
+import { formatDate } from './i18n';
+
 const MINUTE_MS = 60_000;
 
 /** The age of a time in the shortest words; these are the same in every language. */
@@ -10,7 +12,7 @@ export function formatRelative(iso: string): string {
   const hours = Math.round(minutes / 60);
   if (hours < 24) return `${hours}h ago`;
   const days = Math.round(hours / 24);
-  return days < 30 ? `${days}d ago` : new Date(time).toLocaleDateString();
+  return days < 30 ? `${days}d ago` : formatDate(time);
 }
 
 export function formatBytes(bytes: number): string {
@@ -28,12 +30,9 @@ export function formatSec(seconds: number): string {
   return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
 }
 
-const DATE_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-
-/** Date and time as the system writes them. */
 export function formatDateTime(iso: string): string {
   const time = Date.parse(iso);
-  return Number.isNaN(time) ? '—' : DATE_TIME.format(time);
+  return Number.isNaN(time) ? '—' : formatDate(time, { dateStyle: 'medium', timeStyle: 'short' });
 }
 
 /** A button's text without the sign that it begins with ("■ Stop"), where a drawn icon stands for it. */

@@ -15,14 +15,18 @@ export function applyUiLanguage(language: UiLanguage): void {
   writeStored(UI_LANGUAGE_KEY, language);
 }
 
+/** Writes every date of the windows: in the window's language, in the order and clock of the user's region. */
 export function formatDate(
   date: Date | number,
   options: Intl.DateTimeFormatOptions = { year: 'numeric', month: 'short', day: 'numeric' },
 ): string {
-  const key = JSON.stringify([locale(), options]);
+  const key = JSON.stringify([i18n.language, options]);
   let formatter = formatters.get(key);
   if (!formatter) {
-    formatter = new Intl.DateTimeFormat(locale(), options);
+    // The browser's own language says nothing: it always speaks English. Its locale is the system's.
+    const { region } = new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale);
+    const locale = region ? `${i18n.language}-${region}` : i18n.language;
+    formatter = new Intl.DateTimeFormat(locale, options);
     formatters.set(key, formatter);
   }
   return formatter.format(date);
@@ -30,12 +34,6 @@ export function formatDate(
 
 /** Making one takes far longer than using it, and lists show many dates. */
 const formatters = new Map<string, Intl.DateTimeFormat>();
-
-/** The region's own form of the window's language, such as "en-GB", when the system has one. */
-function locale(): string {
-  const preferred = globalThis.navigator?.languages ?? [];
-  return preferred.find((tag) => tag.split('-')[0] === i18n.language) ?? i18n.language;
-}
 
 function followLanguage(): void {
   i18n.on('languageChanged', (language) => {

@@ -1,12 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SessionListItem } from '../../shared/records';
 import { createReader } from './reader';
 import { withChanged } from './sessionItems';
 
 const item = (id: string, day: number, title = id) =>
   ({ session: { id, title, startedAt: `2025-06-0${day}T09:30:00Z` } }) as SessionListItem;
-
-beforeEach(() => void vi.stubGlobal('orbelo', {}));
 
 test('a changed session takes its place in the list, a new one finds its own', () => {
   const list = withChanged(

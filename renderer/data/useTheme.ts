@@ -24,13 +24,12 @@ export function useTheme(): Theme {
   return useStore(shown);
 }
 
-/** Gives the window its look. Returns the attributes that hand it to a part of the page. */
-export function useThemedDocument(): ReturnType<typeof themeAttributes> {
+/** Gives the window its look. */
+export function useThemedDocument(): void {
   const theme = useTheme();
   const prefersDark = useSyncExternalStore(subscribeToSystemTheme, systemPrefersDark);
   const attributes = useMemo(() => themeAttributes(theme, prefersDark), [theme, prefersDark]);
   useLayoutEffect(() => applyThemeToDocument(attributes), [attributes]);
-  return attributes;
 }
 
 /** The settings win over the window's storage; a key they lack leaves the stored value in force. */

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
+import type { TextKey } from '../../shared/translations';
 import { useNavigate } from '../data/navigation';
 import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
@@ -9,7 +10,7 @@ import './directory.css';
 import { Portrait } from '../parts/Portrait';
 import { listEntries } from './entries';
 
-const TEXTS: Record<EntityKind, { title: string; empty: string }> = {
+const TEXTS: Record<EntityKind, { title: TextKey; empty: TextKey }> = {
   person: { title: 'nav.people', empty: 'people.empty.noPeople' },
   organisation: { title: 'nav.organisations', empty: 'entity.empty.noOrganisations' },
   project: { title: 'nav.projects', empty: 'entity.empty.noProjects' },

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
+import type { TextKey } from '../../shared/translations';
 import { formatDate } from '../data/i18n';
 import { useNavigate } from '../data/navigation';
 import { anySession } from '../data/sessionsBus';
@@ -14,9 +15,9 @@ const TEXTS: Record<
   EntityKind,
   {
     list: 'people' | 'organisations' | 'projects';
-    back: string;
-    sessions: string;
-    noSessions: string;
+    back: TextKey;
+    sessions: TextKey;
+    noSessions: TextKey;
   }
 > = {
   person: {

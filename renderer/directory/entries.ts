@@ -1,23 +1,7 @@
 import { organisationLogoUrl, personPhotoUrl, projectCoverUrl } from '../../shared/mediaUrl';
 import type { EntityKind } from '../../shared/relations';
 import { invoke } from '../data/bridge';
-import type { IconName } from '../ui/icons';
-
-/** A record of the directory as its pages show it, whatever its kind. */
-export interface DirectoryEntry {
-  id: string;
-  name: string;
-  aliases?: string[];
-  notes?: string;
-  email?: string;
-  picture?: string;
-}
-
-export const KIND_ICONS: Record<EntityKind, IconName> = {
-  person: 'user',
-  organisation: 'building',
-  project: 'briefcase',
-};
+import type { DirectoryEntry } from '../parts/Portrait';
 
 export async function listEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
   const entries = await readEntries(kind);

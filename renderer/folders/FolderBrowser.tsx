@@ -2,11 +2,12 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
+import type { TextKey } from '../../shared/translations';
 import { badgeIconFor, childFolders, filterByFolder, isOrganized } from '../data/folders';
 import { useNavigate, usePlace } from '../data/navigation';
 import { useLoadedSessionItems } from '../data/sessionItems';
 import { useSpaceFolders } from '../data/useFolders';
-import { FolderBullet } from '../sidebar/FolderRow';
+import { FolderBullet } from '../parts/FolderBullet';
 import { Button } from '../ui/Button';
 import { Empty } from '../ui/messages';
 import { SessionIndex } from './SessionIndex';
@@ -95,13 +96,13 @@ function sessionsIn(
   return items;
 }
 
-function titleKey({ favorites, inbox, root }: Scope, space: Space): string {
+function titleKey({ favorites, inbox, root }: Scope, space: Space): TextKey {
   if (root) return `space.${space}`;
   if (inbox) return 'nav.inbox';
   return favorites ? 'nav.favorites' : 'nav.allSessions';
 }
 
-function emptyKey({ folder, favorites, inbox }: Scope): string {
+function emptyKey({ folder, favorites, inbox }: Scope): TextKey {
   if (folder) return 'folder.empty.folder';
   if (inbox) return 'folder.empty.inbox';
   return favorites ? 'folder.empty.favorites' : 'sidebar.noSessions';

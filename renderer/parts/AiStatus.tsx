@@ -13,7 +13,7 @@ import { codeOf } from '../../shared/failures';
 import { invoke } from '../data/bridge';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
-import '../shell/dialogs.css';
+import styles from './AiStatus.module.css';
 
 export interface AiStatus {
   /** Assumed until the main process says otherwise. */
@@ -125,7 +125,7 @@ export function SetupAiDialog({
           <DialogTitle>{t('ai.setup.title')}</DialogTitle>
           <DialogDescription>{t('ai.setup.help')}</DialogDescription>
         </DialogHeader>
-        <button type="button" className="setup-ai" onClick={onOpenSettings}>
+        <button type="button" className={styles.way} onClick={onOpenSettings}>
           <Icon name="cpu" />
           <b>{t('ai.setup.localTitle')}</b>
           <span>{t('ai.setup.localHelp')}</span>

@@ -7,7 +7,7 @@ import orbeloMark from '../ui/assets/logo/orbelo-tile.svg';
 import orbeloWordmark from '../ui/assets/logo/orbelo-wordmark.svg';
 import orbeloWordmarkDark from '../ui/assets/logo/orbelo-wordmark-dark.svg';
 import { cn } from '../ui/cn';
-import './brand.css';
+import styles from './Brand.module.css';
 
 export type Brand = 'orbelo' | 'brivana';
 
@@ -43,19 +43,14 @@ export function BrandWordmark({
 }) {
   const { name, wordmarkLight, wordmarkDark } = BRAND_ASSETS[brand];
   return (
-    <span className="brand-wordmark">
+    <span className={styles.wordmark}>
       <img
-        className={cn('brand-wordmark-light', className)}
+        className={cn(styles.light, className)}
         src={wordmarkLight}
         alt={name}
         draggable={false}
       />
-      <img
-        className={cn('brand-wordmark-dark', className)}
-        src={wordmarkDark}
-        alt={name}
-        draggable={false}
-      />
+      <img className={cn(styles.dark, className)} src={wordmarkDark} alt={name} draggable={false} />
     </span>
   );
 }
@@ -64,11 +59,11 @@ export function BrandLockup({ brand = 'orbelo' }: { brand?: Brand }) {
   const { t } = useTranslation();
   const { name, mark, taglineKey } = BRAND_ASSETS[brand];
   return (
-    <div className="brand-lockup">
-      <span className="brand-tile">
+    <div className={styles.lockup}>
+      <span className={styles.tile}>
         <img src={mark} alt={name} draggable={false} />
       </span>
-      <span className="brand-name">
+      <span className={styles.name}>
         <b>{name}</b>
         <span>{t(taglineKey)}</span>
       </span>

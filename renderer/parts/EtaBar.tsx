@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { formatRoughEta } from '../shell/jobEstimates';
+import { formatRoughEta } from '../data/jobEstimates';
 import { Progress } from '../ui/messages';
+import styles from './EtaBar.module.css';
 
 export interface Eta {
   /** From 0 to 1. */
@@ -15,7 +16,7 @@ export function EtaBar({ eta }: { eta: Eta | null }) {
   if (!eta) return null;
   const duration = formatRoughEta(eta.estimateMs, t);
   return (
-    <div className="eta-bar" role="status">
+    <div className={styles.eta} role="status">
       <Progress part={eta.pct} label={duration} />
       {eta.confident && <p>{duration}</p>}
     </div>

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import type { TextKey } from '../../shared/translations';
 import { explain } from '../data/failures';
 import { ErrorLine } from '../ui/messages';
 import styles from './FailureLine.module.css';
@@ -10,7 +11,7 @@ export function FailureLine({
 }: {
   of: unknown;
   /** The key of what to say when the failure has no sentence of its own. */
-  otherwise?: string;
+  otherwise?: TextKey;
 }) {
   const { t } = useTranslation();
   const { sentence = otherwise, details } = explain(failure);

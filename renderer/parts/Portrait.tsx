@@ -1,7 +1,24 @@
 import type { EntityKind } from '../../shared/relations';
-import { type DirectoryEntry, KIND_ICONS } from '../directory/entries';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icons';
+import styles from './Portrait.module.css';
+
+/** A record of the directory as its pages show it, whatever its kind. */
+export interface DirectoryEntry {
+  id: string;
+  name: string;
+  aliases?: string[];
+  notes?: string;
+  email?: string;
+  picture?: string;
+}
+
+export const KIND_ICONS: Record<EntityKind, IconName> = {
+  person: 'user',
+  organisation: 'building',
+  project: 'briefcase',
+};
 
 /** The picture of a record; without one a person's initials, or the icon of its kind. */
 export function Portrait({
@@ -15,7 +32,7 @@ export function Portrait({
 }) {
   return (
     <span
-      className={cn('portrait', large && 'portrait-large', kind === 'person' && 'portrait-round')}
+      className={cn(styles.portrait, large && styles.large, kind === 'person' && styles.round)}
       aria-hidden
     >
       {picture ? (

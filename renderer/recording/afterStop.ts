@@ -2,6 +2,7 @@ import { codeOf, failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import type { Session } from '../../shared/session';
 import type { LanguageCode } from '../../shared/settings';
+import type { TextKey } from '../../shared/translations';
 import { withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
 import i18n from '../data/i18n';
@@ -88,7 +89,7 @@ interface Run {
   /** Shows the next phase, and says which one it is. */
   nextPhase(): number;
   /** Lists an operation as a job of the session while it runs. */
-  job<T>(labelKey: string, operation: () => Promise<T>): Promise<T>;
+  job<T>(labelKey: TextKey, operation: () => Promise<T>): Promise<T>;
 }
 
 async function startRun(sessionId: string, labels: string[]): Promise<Run> {
@@ -147,13 +148,13 @@ export async function primaryArtifactTypeIds(sessionId: string): Promise<string[
       invoke('lenses:list', {}),
     ]);
     const lensId = extractions.find(({ id }) => id === 'primary')?.lensId ?? 'meetings';
-    return lenses.find(({ id }) => id === lensId)?.artifactTypeIds ?? MEETING_ARTIFACTS;
+    return lenses.find(({ id }) => id === lensId)?.artifactTypeIds ?? [...MEETING_ARTIFACTS];
   } catch {
-    return MEETING_ARTIFACTS;
+    return [...MEETING_ARTIFACTS];
   }
 }
 
-const MEETING_ARTIFACTS = ['summary', 'tasks', 'decisions'];
+const MEETING_ARTIFACTS = ['summary', 'tasks', 'decisions'] as const;
 
 const PHASE_KEYS: Record<string, string> = {
   transcribe: 'pipeline.phase.transcribe',
@@ -170,10 +171,9 @@ export function phaseLabel(id: string): string {
   return i18n.t(PHASE_KEYS[id] ?? `session.artifactTypes.${id}.name`, { defaultValue: id });
 }
 
-export function jobLabelKey(artifactTypeId: string): string {
-  return [...MEETING_ARTIFACTS, 'mentions'].includes(artifactTypeId)
-    ? `jobs.label.${artifactTypeId}`
-    : 'jobs.label.artifact';
+export function jobLabelKey(artifactTypeId: string): TextKey {
+  const own = ([...MEETING_ARTIFACTS, 'mentions'] as const).find((id) => id === artifactTypeId);
+  return `jobs.label.${own ?? 'artifact'}`;
 }
 
 /**

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import type { SearchResult } from '../../shared/contracts/search';
 import { formatSec } from '../data/format';
 import { formatDate } from '../data/i18n';
-import { KIND_COLOR, KIND_LABEL_KEY } from '../sidebar/SearchResults';
+import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
 
 /** One session's finds: where it was said stands in the margin, what was said beside it. */

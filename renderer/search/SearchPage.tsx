@@ -7,7 +7,7 @@ import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
 import { useNavigate, usePlace } from '../data/navigation';
 import { FailureLine } from '../parts/FailureLine';
-import { KIND_COLOR, KIND_LABEL_KEY } from '../sidebar/SearchResults';
+import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import { Empty } from '../ui/messages';

@@ -5,7 +5,7 @@ import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '
 import { withoutSign } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
 import { useFolders } from '../data/useFolders';
-import { FolderBullet } from '../sidebar/FolderRow';
+import { FolderBullet } from '../parts/FolderBullet';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
 import styles from './dialogs.module.css';

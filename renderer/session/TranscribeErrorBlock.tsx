@@ -36,7 +36,7 @@ export function TranscribeErrorBlock({
   if (code !== 'out-of-memory') return <FailureLine of={transcribeError} />;
 
   const lighter = lighterModel(whisperModel);
-  const tier = MODEL_CATALOG[lighter].tier;
+  const { tier = 'basic' } = MODEL_CATALOG[lighter];
   const switchAndRetry = async () => {
     try {
       await patchSettings({ whisperModel: lighter });

@@ -1,6 +1,7 @@
 import { codeOf } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import type { Space } from '../../shared/session';
+import type { TextKey } from '../../shared/translations';
 import { withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
 import { createStore, useStore } from '../data/createStore';
@@ -99,7 +100,7 @@ function runPhase(sessionId: string, key: string, extractionId: string): Promise
     : generateArtifact(sessionId, key, ofReading(extractionId));
 }
 
-function labelKeyOf(key: string): string {
+function labelKeyOf(key: string): TextKey {
   return key === 'refine' ? 'jobs.label.refine' : jobLabelKey(key);
 }
 

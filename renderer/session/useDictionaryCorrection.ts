@@ -7,6 +7,8 @@ import { countIn, replaceIn, similarWords, tokenize } from './misheardWords';
 
 type Utterance = TranscriptWire['utterances'][number];
 
+type Place = 'inTranscript' | 'inSummary' | 'inTasks' | 'inDecisions';
+
 export interface CorrectionInput {
   sessionId: string;
   utterances: Utterance[];
@@ -50,21 +52,21 @@ export function useDictionaryCorrection({
   );
   const countAll = (found: (string | null | undefined)[]) =>
     found.reduce((sum, text) => sum + countIn(text ?? '', misheard), 0);
-  const counts = [
+  const counts: { where: Place; count: number }[] = [
     { where: 'inTranscript', count: countAll(matchingUtterances.map(({ text }) => text)) },
-    ...(texts?.summary ? [{ where: 'inSummary', count: countAll([texts.summary]) }] : []),
+    ...(texts?.summary ? [{ where: 'inSummary' as const, count: countAll([texts.summary]) }] : []),
     ...(texts?.tasks.length
-      ? [{ where: 'inTasks', count: countAll(texts.tasks.flatMap(valuesOf(TASK_FIELDS))) }]
+      ? [{ where: 'inTasks' as const, count: countAll(texts.tasks.flatMap(valuesOf(TASK_FIELDS))) }]
       : []),
     ...(texts?.decisions.length
       ? [
           {
-            where: 'inDecisions',
+            where: 'inDecisions' as const,
             count: countAll(texts.decisions.flatMap(valuesOf(DECISION_FIELDS))),
           },
         ]
       : []),
-  ] as const;
+  ];
 
   const attempt = async (operation: () => Promise<void>) => {
     setIsBusy(true);

@@ -107,7 +107,7 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
         sessionId,
         sessionTitle: now().session.title,
         labelKey: 'jobs.label.transcription',
-      };
+      } as const;
       const request = {
         sessionId,
         language: langChoice,

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { LANGUAGE_CODES } from '../../shared/choices';
 import type { LanguageCode } from '../../shared/settings';
+import type { TextKey } from '../../shared/translations';
 import { type ActiveJob, isJobRunning, useActiveJobs } from '../data/activeJobsBus';
 import { useStore } from '../data/createStore';
 import {
@@ -59,7 +60,7 @@ export function useSessionArtifacts(
 }
 
 function jobsOf(jobs: ActiveJob[], sessionId: string, extractionId: string): SessionPageJobs {
-  const isRunning = (labelKey: string, reading?: { extractionId: string }) =>
+  const isRunning = (labelKey: TextKey, reading?: { extractionId: string }) =>
     isJobRunning(jobs, { sessionId, labelKey, ...reading });
   return {
     transcribing: isRunning('jobs.label.transcription'),

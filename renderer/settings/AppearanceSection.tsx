@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { CustomTheme, ThemePalette } from '../../shared/settings';
+import type { TextKey } from '../../shared/translations';
 import {
   updateCustomTheme,
   updateShadowDepth,
@@ -11,7 +12,7 @@ import { Section } from './Section';
 
 const BUILT_IN_PALETTES: ThemePalette[] = ['neon', 'cyan', 'emerald', 'indigo'];
 
-const CUSTOM_FIELDS: [keyof CustomTheme, string][] = [
+const CUSTOM_FIELDS: [keyof CustomTheme, TextKey][] = [
   ['primary', 'settings.appearance.fieldPrimary'],
   ['summary', 'settings.appearance.fieldSummary'],
   ['task', 'settings.appearance.fieldTasks'],

@@ -7,6 +7,7 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import { LocalAi } from './LocalAi';
 import { Step } from './Step';
+import styles from './setup.module.css';
 
 export function AiStep({
   model,
@@ -43,7 +44,7 @@ export function AiStep({
 
   return (
     <Step title={t('setup.ai.title')} help={t('setup.ai.help')}>
-      <fieldset className="option-cards" aria-label={t('setup.ai.title')}>
+      <fieldset className={styles.optionCards} aria-label={t('setup.ai.title')}>
         <OptionCard
           icon="cpu"
           title={t('setup.ai.localCard')}
@@ -63,7 +64,7 @@ export function AiStep({
       </fieldset>
 
       {/* Out of sight it goes on downloading. */}
-      <div className="option-panel" hidden={choice !== 'local'}>
+      <div hidden={choice !== 'local'}>
         <LocalAi
           model={model}
           onChangeModel={onChangeModel}
@@ -72,14 +73,14 @@ export function AiStep({
         />
       </div>
       {choice === 'cloud' && (
-        <div className="option-panel">
+        <div>
           {hasAccount && (
-            <p className="ready-line">
+            <p className={styles.readyLine}>
               <Icon name="check" />
               {t('settings.ai.orbeloCloud.readyTitle')}
             </p>
           )}
-          <div className="step-actions">
+          <div className={styles.actions}>
             <Button disabled={!hasAccount} onClick={onCloud}>
               {t('setup.studyAi.cloudTitle')}
             </Button>
@@ -87,7 +88,7 @@ export function AiStep({
         </div>
       )}
 
-      <div className="step-foot">
+      <div className={styles.foot}>
         <Button variant="ghost" size="sm" disabled={isPulling} onClick={onBack}>
           <Icon name="chevron-left" />
           {t('common.back')}
@@ -114,7 +115,7 @@ function OptionCard({
   onChoose: () => void;
 }) {
   return (
-    <label className="option-card">
+    <label className={styles.optionCard}>
       <input
         type="radio"
         name="setup-ai"

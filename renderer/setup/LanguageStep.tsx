@@ -3,10 +3,12 @@ import { ALL_LANGUAGES } from '../../shared/choices';
 import type { LanguageCode, UiLanguage } from '../../shared/settings';
 import { readUiLanguage, SUPPORTED_UI_LANGUAGES } from '../data/uiLanguage';
 import { Button } from '../ui/Button';
+import { cn } from '../ui/cn';
 import { CheckRow, Label } from '../ui/fields';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
 import type { SpokenLanguages } from './answers';
 import { Step } from './Step';
+import styles from './setup.module.css';
 
 export function LanguageStep({
   selected,
@@ -29,7 +31,7 @@ export function LanguageStep({
       title={t('setup.languagesTitle')}
       help={t('setup.languagesHelp')}
       before={
-        <div className="field setup-ui-language">
+        <div className={cn('field', styles.uiLanguage)}>
           <Label htmlFor="setup-ui-language">{t('setup.uiLanguageLabel')}</Label>
           <Select value={uiLang} onValueChange={(text) => onChangeUiLang(readUiLanguage(text))}>
             <SelectTrigger id="setup-ui-language" size="sm">
@@ -46,7 +48,7 @@ export function LanguageStep({
         </div>
       }
     >
-      <ul className="languages">
+      <ul className={styles.languages}>
         {ALL_LANGUAGES.map((code) => {
           const name = t(`lang.${code}`);
           const isSelected = selected.includes(code);
@@ -70,7 +72,7 @@ export function LanguageStep({
           );
         })}
       </ul>
-      <div className="step-actions">
+      <div className={styles.actions}>
         <Button disabled={selected.length === 0 || !primary} onClick={onNext}>
           {t('common.continue')}
         </Button>

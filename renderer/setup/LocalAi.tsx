@@ -10,6 +10,7 @@ import { Input, Label } from '../ui/fields';
 import { Icon } from '../ui/Icon';
 import { Progress } from '../ui/messages';
 import { DEFAULT_OLLAMA_MODEL } from './answers';
+import styles from './setup.module.css';
 
 /** The language model on this computer: is its engine there, which model, and its download. */
 export function LocalAi({
@@ -30,12 +31,12 @@ export function LocalAi({
   const { pull, isPulling, startPull } = useModelPull(name, onReady);
   useEffect(() => onPulling(isPulling), [isPulling, onPulling]);
 
-  if (engine.state === 'checking') return <p className="step-help">{t('common.loading')}</p>;
+  if (engine.state === 'checking') return <p className={styles.help}>{t('common.loading')}</p>;
   if (engine.state === 'unreachable') {
     return (
       <>
         <FailureLine of={engine.error} otherwise="setup.ollamaNotReachable" />
-        <div className="step-actions">
+        <div className={styles.actions}>
           <Button onClick={check}>{t('setup.recheck')}</Button>
         </div>
       </>
@@ -43,11 +44,11 @@ export function LocalAi({
   }
   return (
     <>
-      <p className="ready-line">
+      <p className={styles.readyLine}>
         <Icon name="check" />
         {t('setup.ollamaReachable')}
       </p>
-      <div className="field model-name">
+      <div className={cn('field', styles.modelName)}>
         <Label htmlFor="setup-model">{t('setup.ollamaModelLabel')}</Label>
         <Input
           id="setup-model"
@@ -63,7 +64,7 @@ export function LocalAi({
       {pull?.finished?.ok === false && pull.name === name && (
         <FailureLine of={pull.finished.error} />
       )}
-      <div className="step-actions">
+      <div className={styles.actions}>
         <Button disabled={isPulling || !name} onClick={isInstalled ? onReady : startPull}>
           {isPulling
             ? t('setup.pulling')
@@ -145,7 +146,7 @@ function PullProgress({ status, bytesDone = 0, bytesTotal = 0 }: Pull) {
   const { t } = useTranslation();
   const part = bytesTotal > 0 ? Math.min(1, bytesDone / bytesTotal) : null;
   return (
-    <div className={cn('download', part === null && 'download-unmeasured')}>
+    <div className={cn(styles.download, part === null && styles.unmeasured)}>
       <Progress part={part ?? 1} label={t('setup.pulling')} />
       <p>{part === null ? status : `${status} · ${(part * 100).toFixed(0)}%`}</p>
     </div>

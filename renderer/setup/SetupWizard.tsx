@@ -22,7 +22,7 @@ import {
   type UseCase,
 } from './answers';
 import { LanguageStep } from './LanguageStep';
-import './setup.css';
+import styles from './setup.module.css';
 import { UsecaseStep } from './UsecaseStep';
 import { useSpeechModel } from './useSpeechModel';
 import { WhisperStep } from './WhisperStep';
@@ -105,11 +105,11 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
 
   const study = useCase === 'study';
   return (
-    <main className="setup">
-      <div className="setup-page">
+    <main className={styles.wizard}>
+      <div className={styles.page}>
         <BrandWordmark brand={study ? 'brivana' : 'orbelo'} />
         <h1>{t(study ? 'setup.welcomeTitleStudy' : 'setup.welcomeTitle')}</h1>
-        <p className="setup-sub">
+        <p className={styles.subtitle}>
           {t(study ? 'setup.welcomeSubtitleStudy' : 'setup.welcomeSubtitle')}
         </p>
         {step === 'usecase' && (

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react';
+import styles from './setup.module.css';
 
 /** One question. Its heading takes the focus, so that keyboard and screen reader follow the wizard on. */
 export function Step({
@@ -17,12 +18,12 @@ export function Step({
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => heading.current?.focus(), []);
   return (
-    <section className="step" aria-labelledby={titleId}>
+    <section className={styles.step} aria-labelledby={titleId}>
       {before}
       <h2 id={titleId} ref={heading} tabIndex={-1}>
         {title}
       </h2>
-      <p className="step-help">{help}</p>
+      <p className={styles.help}>{help}</p>
       {children}
     </section>
   );

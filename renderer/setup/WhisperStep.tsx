@@ -4,6 +4,7 @@ import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Progress } from '../ui/messages';
 import { Step } from './Step';
+import styles from './setup.module.css';
 
 const MIB = 1024 * 1024;
 
@@ -35,23 +36,23 @@ export function WhisperStep({
     <Step title={t('setup.whisper.title')} help={t('setup.whisper.help')}>
       {alreadyInstalled ? (
         <>
-          <p className="ready-line">
+          <p className={styles.readyLine}>
             <Icon name="check" />
             {t('setup.whisper.ready')}
           </p>
-          <div className="step-actions">
+          <div className={styles.actions}>
             <Button onClick={onContinue}>{t('common.continue')}</Button>
           </div>
         </>
       ) : progress ? (
         <>
           <DownloadProgress {...progress} />
-          <div className="step-actions">{skip}</div>
+          <div className={styles.actions}>{skip}</div>
         </>
       ) : (
         <>
           {error && <FailureLine of={error} />}
-          <div className="step-actions">
+          <div className={styles.actions}>
             <Button onClick={onDownload}>{t('setup.whisper.download', { size: sizeMB })}</Button>
             {skip}
           </div>
@@ -65,7 +66,7 @@ function DownloadProgress({ done, total }: { done: number; total: number }) {
   const { t } = useTranslation();
   const part = total > 0 ? Math.min(1, done / total) : 0;
   return (
-    <div className="download">
+    <div className={styles.download}>
       <p>{t('setup.downloadingModel')}</p>
       <Progress part={part} label={t('setup.downloadingModel')} />
       <p>

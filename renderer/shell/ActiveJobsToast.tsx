@@ -2,12 +2,14 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type ActiveJob, activeJobsBus } from '../data/activeJobsBus';
 import { subscribe } from '../data/bridge';
-import { estimateKey, type JobEstimate, remainingCaption } from './jobEstimates';
-import './notices.css';
+import { estimateKey, type JobEstimate, remainingCaption } from '../data/jobEstimates';
+import { useNavigate } from '../data/navigation';
+import styles from './notices.module.css';
 
 /** The jobs that run in the background, one pill for each session. */
-export function ActiveJobsToast({ onOpenSession }: { onOpenSession: (sessionId: string) => void }) {
+export function ActiveJobsToast() {
   const { t } = useTranslation();
+  const { openSession } = useNavigate();
   const [jobs, setJobs] = useState<ActiveJob[]>(activeJobsBus.list);
   const estimates = useRef(new Map<string, JobEstimate>());
   const [now, setNow] = useState(Date.now);
@@ -44,25 +46,27 @@ export function ActiveJobsToast({ onOpenSession }: { onOpenSession: (sessionId: 
 
   const sessionIds = [...new Set(jobs.map((job) => job.sessionId))];
   return (
-    <div className="job-pills" role="status">
+    <div className={styles.jobs} role="status">
       {sessionIds.map((sessionId) => {
         const own = jobs.filter((job) => job.sessionId === sessionId);
         const caption = remainingCaption(own, estimates.current, now, t);
         return (
           <button
             type="button"
-            className="notice-pill"
+            className={styles.pill}
             key={sessionId}
             title={t('jobs.openSession')}
-            onClick={() => onOpenSession(sessionId)}
+            onClick={() => openSession(sessionId)}
           >
-            <span className="pulse-dot" />
-            <span className="job-title">
+            <span className={styles.dot} />
+            <span className={styles.jobTitle}>
               {own.find((job) => job.sessionTitle)?.sessionTitle ??
                 t('jobs.sessionFallback', { id: sessionId.slice(0, 6) })}
             </span>
-            <span className="job-labels">· {own.map((job) => t(job.labelKey)).join(' · ')}</span>
-            {caption && <span className="job-caption">{caption}</span>}
+            <span className={styles.jobLabels}>
+              · {own.map((job) => t(job.labelKey)).join(' · ')}
+            </span>
+            {caption && <span className={styles.jobCaption}>{caption}</span>}
           </button>
         );
       })}

@@ -8,8 +8,9 @@ import { sessionsBus } from '../data/sessionsBus';
 import { showSettings, useLoadedSettings } from '../data/settings';
 import { lockedSpace } from '../data/space';
 import { adoptTheme, useThemedDocument } from '../data/useTheme';
+import type { View } from '../data/views';
 import { FailureLine } from '../parts/FailureLine';
-import './shell.css';
+import { loadPage } from './pages';
 
 export function App() {
   return (
@@ -23,19 +24,20 @@ export function App() {
 function MainWindow() {
   const { t } = useTranslation();
   const settings = useLoadedSettings();
-  const [screens, setScreens] = useState<typeof import('./screens') | null>(null);
+  const [screens, setScreens] = useState<Screens | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
-  const themeAttributes = useThemedDocument();
-  const { space } = usePlace();
+  useThemedDocument();
+  const { space, view } = usePlace();
   const { openSettings, switchSpace } = useNavigate();
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page on which the window opens
   useEffect(() => {
-    Promise.all([invoke('settings:get', {}), import('./screens')]).then(
-      ([loaded, screens]) => {
-        setScreens(screens);
-        adoptTheme(loaded);
-        if (loaded.uiLanguage) applyUiLanguage(loaded.uiLanguage);
-        showSettings(loaded);
+    loadScreens(view).then(
+      ({ settings, ...loaded }) => {
+        setScreens(loaded);
+        adoptTheme(settings);
+        if (settings.uiLanguage) applyUiLanguage(settings.uiLanguage);
+        showSettings(settings);
       },
       (failure) => setLoadError(messageOf(failure)),
     );
@@ -67,7 +69,7 @@ function MainWindow() {
   }
 
   const { SetupWizard, Shell } = screens;
-  if (!settings.setupComplete) {
+  if (SetupWizard && !settings.setupComplete) {
     return (
       <SetupWizard
         onDone={(saved, landing) => {
@@ -77,5 +79,19 @@ function MainWindow() {
       />
     );
   }
-  return <Shell themeAttributes={themeAttributes} />;
+  return <Shell />;
+}
+
+type Screens = Omit<Awaited<ReturnType<typeof loadScreens>>, 'settings'>;
+
+/** All that the first picture needs, side by side. */
+async function loadScreens(view: View) {
+  const [settings, { Shell }] = await Promise.all([
+    invoke('settings:get', {}),
+    import('./Shell'),
+    // Should it fail, the shell says so in its place.
+    loadPage(view.kind).catch(() => {}),
+  ]);
+  const setup = settings.setupComplete ? null : await import('../setup/SetupWizard');
+  return { settings, Shell, SetupWizard: setup?.SetupWizard };
 }

@@ -3,44 +3,39 @@ import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
 import type { Space } from '../../shared/session';
+import type { TextKey } from '../../shared/translations';
+import { formatSec } from '../data/format';
+import { useNavigate, usePlace } from '../data/navigation';
+import { useSettings } from '../data/settings';
+import { useSpaceFolders } from '../data/useFolders';
 import type { View } from '../data/views';
-import { type Brand, BrandLockup } from '../parts/Brand';
+import { BrandLockup, brandFor } from '../parts/Brand';
+import { useRecording } from '../recording/context';
 import { Button } from '../ui/Button';
+import { cn } from '../ui/cn';
+import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
-import { Hint } from '../ui/Tooltip';
+import styles from './AppHeader.module.css';
 
 /** The strip moves the window where the system draws no title bar of its own; what takes clicks is exempt. */
 export const DRAG = { WebkitAppRegion: 'drag' } as CSSProperties;
 export const NO_DRAG = { WebkitAppRegion: 'no-drag' } as CSSProperties;
 
+/** Its own buttons lie over the strip. */
 const IS_MAC = navigator.platform.includes('Mac');
 
-export function AppHeader({
-  view,
-  space,
-  folders,
-  canGoBack,
-  onBack,
-  onNewRecording,
-  collapsed,
-  brand,
-}: {
-  view: View;
-  space: Space;
-  folders: FolderWire[];
-  canGoBack: boolean;
-  onBack: () => void;
-  onNewRecording: () => void;
-  collapsed: boolean;
-  brand: Brand;
-}) {
+export function AppHeader({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation();
+  const { view, space, canGoBack } = usePlace();
+  const { goBack } = useNavigate();
+  const { productMode } = useSettings();
+  const folders = useSpaceFolders();
   return (
-    <header className="titlebar" style={DRAG}>
-      <div className="titlebar-brand" data-mac={IS_MAC || undefined}>
-        {!collapsed && <BrandLockup brand={brand} />}
+    <header className={styles.bar} style={DRAG}>
+      <div className={cn(styles.brand, IS_MAC && styles.mac)}>
+        {!collapsed && <BrandLockup brand={brandFor(productMode)} />}
       </div>
-      <div className="titlebar-page">
+      <div className={styles.page}>
         <Hint text={t('common.back')}>
           <Button
             variant="ghost"
@@ -48,31 +43,59 @@ export function AppHeader({
             style={NO_DRAG}
             aria-label={t('common.back')}
             disabled={!canGoBack}
-            onClick={onBack}
+            onClick={goBack}
           >
             <Icon name="chevron-left" />
           </Button>
         </Hint>
-        <div className="titlebar-title">{viewTitle(view, space, folders, t)}</div>
-        <button
-          type="button"
-          className="new-recording"
-          style={NO_DRAG}
-          title={t('nav.newRecording')}
-          aria-current={view.kind === 'new-recording' ? 'page' : undefined}
-          onClick={onNewRecording}
-        >
-          <span className="new-recording-tile">
-            <Icon name="mic" />
-          </span>
-          <span className="new-recording-text">{t('nav.newRecording')}</span>
-        </button>
+        <div className={styles.title}>{viewTitle(view, space, folders, t)}</div>
+        <RecordingButton />
       </div>
     </header>
   );
 }
 
-const TITLE_KEYS: Record<Exclude<View['kind'], 'session' | 'folder'>, string> = {
+/** Leads to a new recording; while one runs, it shows that from every page and leads to it. */
+function RecordingButton() {
+  const { t } = useTranslation();
+  const { view } = usePlace();
+  const { startRecording, openSession } = useNavigate();
+  const { sessionInfo, paused, elapsedSec } = useRecording();
+  if (!sessionInfo) {
+    return (
+      <button
+        type="button"
+        className={styles.record}
+        style={NO_DRAG}
+        aria-current={view.kind === 'new-recording' ? 'page' : undefined}
+        onClick={startRecording}
+      >
+        <span className={styles.tile}>
+          <Icon name="mic" />
+        </span>
+        {t('nav.newRecording')}
+      </button>
+    );
+  }
+  const isOnPage = view.kind === 'session' && view.id === sessionInfo.id;
+  return (
+    <button
+      type="button"
+      className={cn(styles.record, styles.running, paused && styles.paused)}
+      style={NO_DRAG}
+      aria-current={isOnPage ? 'page' : undefined}
+      onClick={() => openSession(sessionInfo.id)}
+    >
+      <span className={styles.tile}>
+        <Icon name="mic" />
+      </span>
+      <span className="sentence">{t(paused ? 'hud.paused' : 'hud.recording')}</span>
+      <time>{formatSec(elapsedSec)}</time>
+    </button>
+  );
+}
+
+const TITLE_KEYS: Record<Exclude<View['kind'], 'session' | 'folder'>, TextKey> = {
   'new-recording': 'nav.newRecording',
   people: 'nav.people',
   person: 'nav.person',

@@ -1,51 +1,70 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { View } from '../data/views';
-import { EntityDirectoryPage, PeoplePage } from '../directory/DirectoryPage';
-import { EntityDetailPage, PersonDetailPage } from '../directory/ProfilePage';
-import { RelationTypesPage } from '../directory/RelationTypesPage';
-import { FolderBrowser } from '../folders/FolderBrowser';
-import { NewRecordingPage } from '../recording/NewRecordingPage';
-import { SearchPage } from '../search/SearchPage';
-import { SessionPage } from '../session/SessionPage';
-import { SettingsPage } from '../settings/SettingsPage';
-import { StudyHomeView } from '../study/StudyHomeView';
-import { StudyProgressView } from '../study/StudyProgressView';
+import { FailureLine } from '../parts/FailureLine';
+import { Button } from '../ui/Button';
+import { rescueFocus } from '../ui/focus';
+import { PageBoundary } from './PageBoundary';
+import { loadPage, usePage } from './pages';
 
-/** The page of a view. It is told only what it is about; pages open each other through `useNavigate`. */
+/** The page of a view: it begins at its top, and takes over a focus that went with the page before. */
 export function MainContent({ view }: { view: View }) {
-  switch (view.kind) {
-    case 'new-recording':
-      return <NewRecordingPage />;
-    case 'people':
-      return <PeoplePage />;
-    case 'person':
-      return <PersonDetailPage personId={view.id} />;
-    case 'organisations':
-      return <EntityDirectoryPage kind="organisation" />;
-    case 'projects':
-      return <EntityDirectoryPage kind="project" />;
-    case 'organisation':
-    case 'project':
-      return <EntityDetailPage kind={view.kind} id={view.id} />;
-    case 'search':
-      return <SearchPage initialQuery={view.initialQuery} />;
-    case 'settings':
-      return <SettingsPage />;
-    case 'relation-types':
-      return <RelationTypesPage />;
-    case 'study-progress':
-      return <StudyProgressView />;
-    case 'study-home':
-      return <StudyHomeView />;
-    case 'folder':
-      return (
-        <FolderBrowser
-          folderId={view.id}
-          favorites={view.favorites === true}
-          inbox={view.inbox === true}
-          root={view.root === true}
-        />
-      );
-    case 'session':
-      return <SessionPage sessionId={view.id} seekSec={view.seekSec} />;
-  }
+  const { t } = useTranslation();
+  const Page = usePage(view.kind);
+  const [failure, setFailure] = useState<{ view: View; error: unknown } | null>(null);
+  const load = useCallback(() => {
+    setFailure(null);
+    loadPage(view.kind).catch((error) => setFailure({ view, error }));
+  }, [view]);
+  useEffect(load, [load]);
+
+  // The page before stays until the script of the new one is there.
+  const last = useRef<{ view: View; Page: NonNullable<typeof Page> }>(null);
+  if (Page) last.current = { view, Page };
+  const shown = last.current;
+
+  const main = useRef<HTMLElement>(null);
+  const scrolled = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every view begins at its top
+  useLayoutEffect(() => {
+    // Scrolling costs a layout of the new page, so only a page that was scrolled is taken back.
+    if (scrolled.current) main.current?.scrollTo(0, 0);
+  }, [shown?.view]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with every view
+  useEffect(() => {
+    if (rescueFocus() || !main.current) return;
+    // Its heading may come only with what the page is about.
+    const observer = new MutationObserver(() => rescueFocus() && observer.disconnect());
+    observer.observe(main.current, { childList: true, subtree: true });
+    return () => observer.disconnect();
+  }, [shown?.view, failure]);
+
+  return (
+    <main
+      className="content"
+      ref={main}
+      onScroll={({ currentTarget: page }) => {
+        scrolled.current = page.scrollTop > 0;
+        page.parentElement?.toggleAttribute('data-scrolled', page.scrollTop > 4);
+      }}
+    >
+      {failure?.view === view ? (
+        <div className="page">
+          <FailureLine of={failure.error} />
+          <div className="empty-action">
+            <Button variant="secondary" size="sm" onClick={load}>
+              {t('common.retry')}
+            </Button>
+          </div>
+        </div>
+      ) : (
+        shown && (
+          <PageBoundary view={shown.view}>
+            <shown.Page view={shown.view} />
+          </PageBoundary>
+        )
+      )}
+    </main>
+  );
 }

@@ -2,8 +2,9 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { subscribe } from '../data/bridge';
 import { explain } from '../data/failures';
+import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
-import './notices.css';
+import styles from './notices.module.css';
 
 type Notice = { phase: 'starting' } | { phase: 'ready' } | { phase: 'failed'; error: unknown };
 
@@ -26,24 +27,24 @@ export function OllamaAutostartToast() {
   );
 
   return (
-    <div className="ollama-notice" role="status">
+    <div role="status">
       {notice?.phase === 'starting' && (
-        <p className="notice-pill">
-          <span className="pulse-dot" />
+        <p className={styles.pill}>
+          <span className={styles.dot} />
           {t('app.ollamaStarting')}
         </p>
       )}
       {notice?.phase === 'ready' && (
-        <p className="notice-pill notice-success">
+        <p className={cn(styles.pill, styles.success)}>
           <Icon name="check" />
           {t('app.ollamaReady')}
         </p>
       )}
       {notice?.phase === 'failed' && (
-        <p className="notice-pill notice-failed">
+        <p className={cn(styles.pill, styles.failed)}>
           <Icon name="alert" />
           {t('app.ollamaFailed')}
-          <span className="notice-detail">
+          <span className={styles.detail}>
             · {t(explain(notice.error).sentence ?? 'pipeline.progress.errorTitle')}
           </span>
         </p>

@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
 import type { Space } from '../../shared/session';
+import type { TextKey } from '../../shared/translations';
+import { useNavigate } from '../data/navigation';
 import { type PipelineState, pipelineBus } from '../data/pipelineBus';
 import { useAiStatus } from '../parts/AiStatus';
 import { FailureLine } from '../parts/FailureLine';
@@ -19,19 +21,19 @@ import {
 } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
 import { Progress } from '../ui/messages';
-import './dialogs.css';
+import styles from './PipelineProgressDialog.module.css';
 
-const TITLE_KEY: Record<Space, string> = {
+const TITLE_KEY: Record<Space, TextKey> = {
   business: 'pipeline.progress.titleBusiness',
   study: 'pipeline.progress.titleStudy',
   legal: 'pipeline.progress.titleLegal',
 };
-const DONE_TITLE_KEY: Record<Space, string> = {
+const DONE_TITLE_KEY: Record<Space, TextKey> = {
   business: 'pipeline.progress.doneTitleBusiness',
   study: 'pipeline.progress.doneTitleStudy',
   legal: 'pipeline.progress.doneTitleLegal',
 };
-const DONE_BODY_KEY: Record<Space, string> = {
+const DONE_BODY_KEY: Record<Space, TextKey> = {
   business: 'pipeline.progress.doneBodyBusiness',
   study: 'pipeline.progress.doneBodyStudy',
   legal: 'pipeline.progress.doneBodyLegal',
@@ -41,12 +43,9 @@ const DONE_BODY_KEY: Record<Space, string> = {
 const BEGUN = 0.35;
 
 /** Follows what happens to a recording after it was stopped, step by step. */
-export function PipelineProgressDialog({
-  onOpenSession,
-}: {
-  onOpenSession: (sessionId: string) => void;
-}) {
+export function PipelineProgressDialog() {
   const { t } = useTranslation();
+  const { openSession } = useNavigate();
   const [run, setRun] = useState(pipelineBus.get);
   const [idle, setIdle] = useState(true);
   const [dismissedRunId, setDismissedRunId] = useState<string | null>(null);
@@ -95,9 +94,9 @@ export function PipelineProgressDialog({
         <DialogHeader>
           <DialogTitle>
             {t(titleKey(status, nothingSaid, space))}
-            {done && <Icon name="sparkles" className="pipeline-done-mark" />}
+            {done && <Icon name="sparkles" className={styles.doneMark} />}
           </DialogTitle>
-          <DialogDescription className="pipeline-session">
+          <DialogDescription className={styles.session}>
             {run.sessionTitle?.trim() || t('jobs.sessionFallback', { id: sessionId.slice(0, 6) })}
           </DialogDescription>
         </DialogHeader>
@@ -106,7 +105,7 @@ export function PipelineProgressDialog({
         <StepList run={run} count={nothingSaid ? Math.min(index + 1, total) : total} />
 
         {failed && <FailureLine of={error} />}
-        {done && <p className="pipeline-outcome">{t(DONE_BODY_KEY[space])}</p>}
+        {done && <p className={styles.outcome}>{t(DONE_BODY_KEY[space])}</p>}
 
         <DialogFooter>
           {status === 'running' && (
@@ -124,7 +123,7 @@ export function PipelineProgressDialog({
               variant={done ? 'default' : 'outline'}
               onClick={() => {
                 putAway();
-                onOpenSession(sessionId);
+                openSession(sessionId);
               }}
             >
               {t('pipeline.progress.openSession')}
@@ -136,7 +135,7 @@ export function PipelineProgressDialog({
   );
 }
 
-function titleKey(status: PipelineState['status'], nothingSaid: boolean, space: Space): string {
+function titleKey(status: PipelineState['status'], nothingSaid: boolean, space: Space): TextKey {
   if (nothingSaid) return 'pipeline.progress.emptyTitle';
   if (status === 'error') return 'pipeline.progress.errorTitle';
   return (status === 'done' ? DONE_TITLE_KEY : TITLE_KEY)[space];
@@ -151,7 +150,7 @@ function RunProgress({ run: { status, index, total } }: { run: PipelineState }) 
     ? t('pipeline.progress.allDone')
     : t('pipeline.progress.stepOf', { current: Math.min(index + 1, total), total });
   return (
-    <div className={cn('pipeline-progress', done && 'pipeline-progress-done')}>
+    <div className={cn(styles.progress, done && styles.done)}>
       <p>
         {line}
         <span>{Math.round(part * 100)}%</span>
@@ -168,7 +167,7 @@ function StepList({ run, count }: { run: PipelineState; count: number }) {
     state: stateOfStep(run, step),
   }));
   return (
-    <ol className="pipeline-steps">
+    <ol className={styles.steps}>
       {steps.map(({ step, label, state }) => (
         <li key={step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
           <StepMark state={state} number={step + 1} />

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
-import { Hint } from '../ui/Tooltip';
-import './notices.css';
+import { Hint } from '../ui/Hint';
+import styles from './notices.module.css';
 
 const MIN = 0.5;
 const MAX = 2;
@@ -73,7 +73,7 @@ export function ZoomControl() {
   if (Math.abs(factor - 1) < 0.01) return null;
   const press = (next: number) => change(toHundredths(next));
   return (
-    <div className="zoom-control">
+    <div className={styles.zoom}>
       <Hint text={t('zoom.out')} side="top">
         <button type="button" aria-label={t('zoom.out')} onClick={() => press(factor - STEP)}>
           −

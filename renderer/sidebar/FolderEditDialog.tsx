@@ -17,7 +17,7 @@ import {
 } from '../ui/Dialog';
 import { CheckRow, Input, Label } from '../ui/fields';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
-import '../shell/dialogs.css';
+import styles from './FolderDialogs.module.css';
 
 const FIRST_COLOR = '#67e8f9';
 
@@ -78,7 +78,7 @@ export function FolderEditDialog({
           <DialogTitle>{t('folder.editFolder')}</DialogTitle>
           <DialogDescription>{t('folder.editHint')}</DialogDescription>
         </DialogHeader>
-        <form className="folder-edit" onSubmit={save}>
+        <form className={styles.edit} onSubmit={save}>
           <div className="field">
             <Label htmlFor={nameId}>{t('folder.name')}</Label>
             <Input
@@ -89,7 +89,7 @@ export function FolderEditDialog({
             />
           </div>
 
-          <div className="folder-edit-color">
+          <div className={styles.color}>
             <CheckRow checked={hasColor} onChange={(event) => setHasColor(event.target.checked)}>
               {t('folder.bulletColor')}
             </CheckRow>

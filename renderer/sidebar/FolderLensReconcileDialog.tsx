@@ -17,7 +17,7 @@ import {
 } from '../ui/Dialog';
 import { CheckRow } from '../ui/fields';
 import { Icon } from '../ui/Icon';
-import '../shell/dialogs.css';
+import styles from './FolderDialogs.module.css';
 
 /** A session was filed in a folder that reads through another lens than the session does. */
 export interface LensMismatch {
@@ -53,11 +53,11 @@ export function FolderLensReconcileDialog({
     try {
       if (choice === 'change') await changeReading(state, extract);
       if (choice === 'add') await addReading(state);
-      if (choice !== 'leave') sessionsBus.emit();
+      if (choice !== 'leave') sessionsBus.emit(state.sessionId);
       onClose();
     } catch (failure) {
       // The lens may have changed before its extraction failed.
-      sessionsBus.emit();
+      sessionsBus.emit(state.sessionId);
       if (reportError(failure)) return onClose();
       setError(messageOf(failure));
       setBusy(false);
@@ -89,15 +89,11 @@ export function FolderLensReconcileDialog({
             })}
           </DialogDescription>
         </DialogHeader>
-        <div
-          className="reconcile-choices"
-          role="radiogroup"
-          aria-label={t('folder.reconcile.title')}
-        >
+        <div className={styles.choices} role="radiogroup" aria-label={t('folder.reconcile.title')}>
           {option('change', t('folder.reconcile.change', { lens }))}
           {choice === 'change' && (
             <CheckRow
-              className="reconcile-extract"
+              className={styles.extract}
               checked={extract}
               disabled={busy}
               onChange={(event) => setExtract(event.target.checked)}

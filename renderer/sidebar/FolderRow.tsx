@@ -1,96 +1,86 @@
-import type { DragEvent } from 'react';
+import { type DragEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { FolderWire } from '../../shared/records';
 import { FOLDER_DRAG_MIME, SESSION_DRAG_MIME } from '../data/dragTypes';
+import { badgeIconFor } from '../data/folders';
+import { FolderBullet } from '../parts/FolderBullet';
+import { cn } from '../ui/cn';
+import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
-import type { IconName } from '../ui/icons';
+import styles from './FolderRow.module.css';
 
 export interface FolderRowProps {
-  label: string;
-  /** Shown when there is no bullet. */
-  icon?: IconName;
-  showBullet?: boolean;
-  badgeIcon?: IconName;
-  currentColor?: string;
+  folder: FolderWire;
   count: number;
   active: boolean;
-  /** Something that can be dropped here is over the row. */
-  dragOver?: boolean;
-  depth?: number;
+  depth: number;
   /** The Tab key reaches this row; arrow keys lead to the others. */
-  isTabStop?: boolean;
-  onFocus?: () => void;
-  expanded?: boolean;
-  onToggleExpand?: () => void;
+  isTabStop: boolean;
+  onFocus: () => void;
   onClick: () => void;
-  onDragEnter?: () => void;
-  onDragLeave?: () => void;
-  onDrop?: (sessionId: string) => void;
-  onFolderDrop?: (folderId: string) => void;
-  folderId?: string;
-  draggable?: boolean;
-  onAddChild?: () => void;
-  onRename?: () => void;
-  onDelete?: () => void;
+  expanded: boolean;
+  /** Absent for a folder without others in it. */
+  onToggleExpand?: () => void;
+  onDelete: () => void;
+  /** What only manual folders can do. */
+  manual?: {
+    onAddChild: () => void;
+    onEdit: () => void;
+    onDropSession: (sessionId: string) => void;
+    onDropFolder: (folderId: string) => void;
+  };
 }
 
+/** A folder of the tree with its tools. What is dragged onto a manual one goes into it. */
 export function FolderRow({
-  label,
-  icon = 'folder',
-  showBullet = false,
-  badgeIcon = 'folder',
-  currentColor,
+  folder,
   count,
   active,
-  dragOver = false,
-  depth = 0,
-  isTabStop = true,
+  depth,
+  isTabStop,
   onFocus,
-  expanded = false,
-  onToggleExpand,
   onClick,
-  onDragEnter,
-  onDragLeave,
-  onDrop,
-  onFolderDrop,
-  folderId,
-  draggable = false,
-  onAddChild,
-  onRename,
+  expanded,
+  onToggleExpand,
   onDelete,
+  manual,
 }: FolderRowProps) {
   const { t } = useTranslation();
+  const [isDraggedOver, setIsDraggedOver] = useState(false);
   const tabIndex = isTabStop ? 0 : -1;
 
   // What is dragged can be read only once it is dropped; until then its type decides.
   const accepts = ({ dataTransfer: { types } }: DragEvent) =>
-    (!!onDrop && types.includes(SESSION_DRAG_MIME)) ||
-    (!!onFolderDrop && types.includes(FOLDER_DRAG_MIME));
+    manual && (types.includes(SESSION_DRAG_MIME) || types.includes(FOLDER_DRAG_MIME));
 
-  const actions = (
-    [
-      ['plus', t('sidebar.addSubfolder'), onAddChild],
-      ['pen', t('common.rename'), onRename],
-      ['trash', t('common.delete'), onDelete],
-    ] as const
-  ).filter(([, , action]) => action);
+  const actions = [
+    ...(manual
+      ? ([
+          ['plus', t('sidebar.addSubfolder'), manual.onAddChild],
+          ['pen', t('common.rename'), manual.onEdit],
+        ] as const)
+      : []),
+    ['trash', t('common.delete'), onDelete] as const,
+  ];
+  const toggleText = t(expanded ? 'sidebar.collapseFolder' : 'sidebar.expandFolder');
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a place to drop on; every control is inside
     <div
-      className="folder-row"
-      data-drag-over={dragOver || undefined}
+      className={cn(styles.row, depth > 0 && styles.nested)}
+      data-folder={folder.id}
+      data-drag-over={isDraggedOver || undefined}
       style={{ '--depth': depth, '--actions': actions.length }}
       onFocus={onFocus}
-      draggable={draggable && !!folderId}
+      draggable={manual !== undefined}
       onDragStart={(event) => {
-        if (!folderId) return;
-        event.dataTransfer.setData(FOLDER_DRAG_MIME, folderId);
+        event.dataTransfer.setData(FOLDER_DRAG_MIME, folder.id);
         event.dataTransfer.effectAllowed = 'move';
       }}
       onDragEnter={(event) => {
         if (!accepts(event)) return;
         event.preventDefault();
-        onDragEnter?.();
+        setIsDraggedOver(true);
       }}
       onDragOver={(event) => {
         if (!accepts(event)) return;
@@ -99,70 +89,57 @@ export function FolderRow({
       }}
       onDragLeave={(event) => {
         // From one part of the row to the next is not away.
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) onDragLeave?.();
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) {
+          setIsDraggedOver(false);
+        }
       }}
       onDrop={(event) => {
+        setIsDraggedOver(false);
+        if (!accepts(event)) return;
+        event.preventDefault();
         const droppedFolder = event.dataTransfer.getData(FOLDER_DRAG_MIME);
-        const droppedSession = event.dataTransfer.getData(SESSION_DRAG_MIME);
-        if (onFolderDrop && droppedFolder) {
-          event.preventDefault();
-          onFolderDrop(droppedFolder);
-        } else if (onDrop && droppedSession) {
-          event.preventDefault();
-          onDrop(droppedSession);
-        }
+        if (droppedFolder) manual?.onDropFolder(droppedFolder);
+        else manual?.onDropSession(event.dataTransfer.getData(SESSION_DRAG_MIME));
       }}
     >
       <button
         type="button"
-        className="folder-main"
+        className={cn('nav-row', styles.main)}
         tabIndex={tabIndex}
         aria-current={active ? 'page' : undefined}
-        title={`${label} · ${count}`}
         onClick={onClick}
       >
-        {showBullet ? <FolderBullet icon={badgeIcon} color={currentColor} /> : <Icon name={icon} />}
-        <span>{label}</span>
+        {folder.kind === 'manual' ? (
+          <FolderBullet icon={badgeIconFor(folder, folder.space)} color={folder.bulletColor} />
+        ) : (
+          <Icon name="bookmark" />
+        )}
+        <span>{folder.name}</span>
         <small>{count}</small>
       </button>
-      {actions.length > 0 && (
-        <div className="folder-actions">
-          {actions.map(([name, text, action]) => (
-            <button
-              type="button"
-              key={name}
-              tabIndex={tabIndex}
-              title={text}
-              aria-label={text}
-              onClick={action}
-            >
+      <div className={styles.actions}>
+        {actions.map(([name, text, action]) => (
+          <Hint key={name} text={text}>
+            <button type="button" tabIndex={tabIndex} aria-label={text} onClick={action}>
               <Icon name={name} />
             </button>
-          ))}
-        </div>
-      )}
+          </Hint>
+        ))}
+      </div>
       {onToggleExpand && (
-        <button
-          type="button"
-          className="folder-toggle"
-          tabIndex={tabIndex}
-          aria-expanded={expanded}
-          title={t(expanded ? 'sidebar.collapseFolder' : 'sidebar.expandFolder')}
-          aria-label={t(expanded ? 'sidebar.collapseFolder' : 'sidebar.expandFolder')}
-          onClick={onToggleExpand}
-        >
-          <Icon name={expanded ? 'chevron-down' : 'chevron-right'} />
-        </button>
+        <Hint text={toggleText}>
+          <button
+            type="button"
+            className={styles.toggle}
+            tabIndex={tabIndex}
+            aria-expanded={expanded}
+            aria-label={toggleText}
+            onClick={onToggleExpand}
+          >
+            <Icon name={expanded ? 'chevron-down' : 'chevron-right'} />
+          </button>
+        </Hint>
       )}
     </div>
-  );
-}
-
-/** A disc in the folder's colour, or in the accent colour when it has none. */
-export function FolderBullet({ icon, color }: { icon: IconName; color?: string }) {
-  return (
-    <span className="bullet" style={{ '--bullet': color }}>
-      <Icon name={icon} />
-    </span>
   );
 }

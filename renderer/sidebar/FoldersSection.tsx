@@ -1,49 +1,29 @@
-import {
-  type Dispatch,
-  type KeyboardEvent,
-  memo,
-  type ReactNode,
-  type SetStateAction,
-  useState,
-} from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
+import { askToConfirm } from '../data/confirmations';
 import {
-  badgeIconFor,
   childFolders,
   folderChainFor,
   type ManualFolder,
   pickNewFolderColor,
   rootFolders,
 } from '../data/folders';
-import { askToConfirm } from '../ui/ConfirmDialog';
+import { useNavigate } from '../data/navigation';
+import { useFolders } from '../data/useFolders';
 import { rowAfterKey } from '../ui/rowKeys';
-import { FolderEditDialog } from './FolderEditDialog';
-import { FolderRow, type FolderRowProps } from './FolderRow';
+import { FolderLensReconcileDialog } from './FolderLensReconcileDialog';
+import { FolderRow } from './FolderRow';
 import { NavRow } from './NavRow';
 import { NewFolderForm } from './NewFolderForm';
 import { useFolderCounts } from './useFolderCounts';
+import { useFolderDrops } from './useFolderDrops';
 
-export interface FoldersSectionProps {
-  /** Folders and sessions of the active space. */
-  folders: FolderWire[];
-  items: SessionListItem[];
-  /** The one on screen; the tree is drawn again only when this changes, not with every view. */
-  openFolderId: string | null;
-  space: Space;
-  onSelectFolder: (folderId: string) => void;
-  creatingFolder: boolean;
-  onStartCreate: () => void;
-  onCancelCreate: () => void;
-  onCreated: () => Promise<void>;
-  /** Reads the folders again. */
-  onMutated: () => Promise<void>;
-  dragOverFolderId: string | null;
-  onDragOverFolder: Dispatch<SetStateAction<string | null>>;
-  onDropOnFolder: (folderId: string, sessionId: string) => void;
-  onMoveFolder: (folderId: string, newParentId: string) => void;
+interface Editor {
+  folder: ManualFolder;
+  FolderEditDialog: typeof import('./FolderEditDialog').FolderEditDialog;
 }
 
 /** The tree of folders, with all that can be done to them. */
@@ -52,25 +32,26 @@ export const FoldersSection = memo(function FoldersSection({
   items,
   openFolderId,
   space,
-  onSelectFolder,
-  creatingFolder,
-  onStartCreate,
-  onCancelCreate,
-  onCreated,
-  onMutated,
-  dragOverFolderId,
-  onDragOverFolder,
-  onDropOnFolder,
-  onMoveFolder,
-}: FoldersSectionProps) {
+}: {
+  /** Folders and sessions of the active space. */
+  folders: FolderWire[];
+  items: SessionListItem[];
+  /** The one on screen; the tree is drawn again only when this changes, not with every view. */
+  openFolderId: string | null;
+  space: Space;
+}) {
   const { t } = useTranslation();
+  const { openFolder } = useNavigate();
+  const { refreshFolders } = useFolders();
   // Top-level folders begin open, deeper ones closed. These are the other way round.
   const [flipped, setFlipped] = useState<ReadonlySet<string>>(new Set());
   const [lastFocused, setLastFocused] = useState<string | null>(null);
-  const [subfolderOf, setSubfolderOf] = useState<string | null>(null);
-  const [edited, setEdited] = useState<ManualFolder | null>(null);
+  /** Where a new folder is being named: in which folder, or null at the top. */
+  const [creatingIn, setCreatingIn] = useState<string | null | undefined>(undefined);
+  const [editor, setEditor] = useState<Editor | null>(null);
+  const { mismatch, closeMismatch, ...drops } = useFolderDrops(folders);
   const counts = useFolderCounts(folders, items);
-  const newColor = pickNewFolderColor(folders);
+  const { tree, newFolder, focusRow } = useRowFocus(folders, creatingIn);
 
   const roots = rootFolders(folders);
   const isExpanded = (id: string, depth: number) => (depth === 0) !== flipped.has(id);
@@ -87,29 +68,35 @@ export const FoldersSection = memo(function FoldersSection({
   };
 
   const remove = async (folder: FolderWire) => {
-    if (!(await askToConfirm(t('sidebar.deleteFolderConfirm', { name: folder.name })))) return;
+    const question = t('sidebar.deleteFolderConfirm', { name: folder.name });
+    const act = { text: t('common.delete'), variant: 'danger' } as const;
+    if (!(await askToConfirm(question, act))) return;
     try {
       await invoke('folders:delete', { folderId: folder.id });
     } catch {
       return; // the tree goes on showing it
     }
-    await onMutated();
+    focusRow(...neighboursOf(folder.id, tree.current));
+    await refreshFolders();
   };
 
-  const manualProps = (folder: ManualFolder): Partial<FolderRowProps> => ({
-    showBullet: true,
-    badgeIcon: badgeIconFor(folder, space),
-    currentColor: folder.bulletColor,
-    folderId: folder.id,
-    draggable: true,
-    dragOver: dragOverFolderId === folder.id,
-    onDragEnter: () => onDragOverFolder(folder.id),
-    onDragLeave: () => onDragOverFolder((current) => (current === folder.id ? null : current)),
-    onDrop: (sessionId) => onDropOnFolder(folder.id, sessionId),
-    onFolderDrop: (draggedId) => onMoveFolder(draggedId, folder.id),
-    onAddChild: () => setSubfolderOf(folder.id),
-    onRename: () => setEdited(folder),
-  });
+  const form = (parent: FolderWire | null, depth: number) => (
+    <NewFolderForm
+      parentId={parent?.id ?? null}
+      space={space}
+      color={pickNewFolderColor(folders)}
+      onCancel={() => {
+        focusRow(parent?.id ?? '');
+        setCreatingIn(undefined);
+      }}
+      onCreated={async (id) => {
+        if (parent && !isExpanded(parent.id, depth)) toggle(parent.id);
+        focusRow(id);
+        await refreshFolders();
+        setCreatingIn(undefined);
+      }}
+    />
+  );
 
   const branch = (folder: FolderWire, depth: number): ReactNode => {
     const children = childFolders(folder, folders);
@@ -117,35 +104,36 @@ export const FoldersSection = memo(function FoldersSection({
     return (
       <li key={folder.id}>
         <FolderRow
-          label={folder.name}
-          icon="bookmark"
+          folder={folder}
           count={counts.get(folder.id) ?? 0}
           active={openFolderId === folder.id}
           depth={depth}
           isTabStop={folder.id === tabStop}
           onFocus={() => setLastFocused(folder.id)}
+          onClick={() => openFolder(folder.id)}
           expanded={expanded}
           onToggleExpand={children.length > 0 ? () => toggle(folder.id) : undefined}
-          onClick={() => onSelectFolder(folder.id)}
           onDelete={() => void remove(folder)}
-          {...(folder.kind === 'manual' && manualProps(folder))}
+          manual={
+            folder.kind === 'manual'
+              ? {
+                  onAddChild: () => setCreatingIn(folder.id),
+                  onEdit: async () => {
+                    // Seldom used, and large: it brings the select box along.
+                    const { FolderEditDialog } = await import('./FolderEditDialog');
+                    setEditor({ folder, FolderEditDialog });
+                  },
+                  onDropSession: (id) => void drops.dropSessionOnFolder(folder.id, id),
+                  onDropFolder: (id) => void drops.moveFolderUnder(id, folder.id),
+                }
+              : undefined
+          }
         />
         {expanded && children.length > 0 && (
           <ul>{children.map((child) => branch(child, depth + 1))}</ul>
         )}
-        {subfolderOf === folder.id && (
-          <div style={{ paddingLeft: 16 * (depth + 1) }}>
-            <NewFolderForm
-              parentId={folder.id}
-              onlyManual
-              defaultColor={newColor}
-              onCancel={() => setSubfolderOf(null)}
-              onCreated={async () => {
-                setSubfolderOf(null);
-                await onMutated();
-              }}
-            />
-          </div>
+        {creatingIn === folder.id && (
+          <div style={{ paddingLeft: `${depth + 1}rem` }}>{form(folder, depth)}</div>
         )}
       </li>
     );
@@ -153,29 +141,79 @@ export const FoldersSection = memo(function FoldersSection({
 
   return (
     <>
-      <ul onKeyDown={moveByKey}>{roots.map((folder) => branch(folder, 0))}</ul>
-      {creatingFolder ? (
-        <NewFolderForm defaultColor={newColor} onCancel={onCancelCreate} onCreated={onCreated} />
+      <ul aria-label={t('sidebar.folders')} ref={tree} onKeyDown={moveByKey}>
+        {roots.map((folder) => branch(folder, 0))}
+      </ul>
+      {creatingIn === null ? (
+        form(null, 0)
       ) : (
-        <NavRow icon="plus" label={t('sidebar.newFolder')} quiet onClick={onStartCreate} />
+        <NavRow
+          icon="plus"
+          label={t('sidebar.newFolder')}
+          quiet
+          ref={newFolder}
+          onClick={() => setCreatingIn(null)}
+        />
       )}
-      {edited && (
-        <FolderEditDialog
-          folder={edited}
-          onClose={() => setEdited(null)}
+      {editor && (
+        <editor.FolderEditDialog
+          folder={editor.folder}
+          onClose={() => setEditor(null)}
           onSaved={() => {
-            setEdited(null);
-            void onMutated();
+            setEditor(null);
+            void refreshFolders();
           }}
         />
+      )}
+      {mismatch && (
+        <FolderLensReconcileDialog state={mismatch} onClose={() => closeMismatch(mismatch)} />
       )}
     </>
   );
 });
 
+/** A row that comes or goes takes the keyboard's focus along, or hands it to a neighbour. */
+function useRowFocus(folders: FolderWire[], creatingIn: string | null | undefined) {
+  const tree = useRef<HTMLUListElement>(null);
+  const newFolder = useRef<HTMLButtonElement>(null);
+  const wanted = useRef<string[] | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they decide which rows are there
+  useEffect(() => {
+    if (!wanted.current) return;
+    const rows = wanted.current.flatMap((id) => mainOf(tree.current, id) ?? []);
+    const next = rows[0] ?? newFolder.current;
+    if (!next) return; // it comes with the next answer
+    wanted.current = null;
+    next.focus();
+  }, [folders, creatingIn]);
+  return {
+    tree,
+    newFolder,
+    /** With the next change of the tree: the first of these that is there, else "New folder". */
+    focusRow: (...ids: string[]) => {
+      wanted.current = ids;
+    },
+  };
+}
+
+function mainOf(tree: HTMLElement | null, folderId: string): HTMLElement | undefined {
+  return rowsOf(tree).find((row) => row.parentElement?.dataset.folder === folderId);
+}
+
+function rowsOf(tree: HTMLElement | null): HTMLElement[] {
+  return [...(tree?.querySelectorAll<HTMLElement>('[data-folder] > :first-child') ?? [])];
+}
+
+/** The folders below it in the tree, then those above, each from the nearest. */
+function neighboursOf(folderId: string, tree: HTMLElement | null): string[] {
+  const ids = rowsOf(tree).map((row) => row.parentElement?.dataset.folder ?? '');
+  const place = ids.indexOf(folderId);
+  return [...ids.slice(place + 1), ...ids.slice(0, place).reverse()];
+}
+
 /** From row to row, past the tools of each. */
-function moveByKey(event: KeyboardEvent): void {
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('.folder-main')];
+function moveByKey(event: KeyboardEvent<HTMLElement>): void {
+  const rows = rowsOf(event.currentTarget);
   const index = rows.findIndex((row) => row.parentElement?.contains(event.target as Node));
   const next = index < 0 ? null : rowAfterKey(event.key, index, rows.length);
   if (next === null) return;

@@ -1,9 +1,10 @@
+import type { Ref } from 'react';
 import { cn } from '../ui/cn';
+import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
-import { Hint } from '../ui/Tooltip';
 
-/** An entry of the sidebar. Collapsed it shows its icon alone, and the tooltip has to name it. */
+/** An entry of the sidebar. Collapsed it shows its icon alone, and the hint has to name it. */
 export function NavRow({
   icon,
   label,
@@ -12,6 +13,7 @@ export function NavRow({
   quiet = false,
   collapsed = false,
   onClick,
+  ref,
 }: {
   icon: IconName;
   label: string;
@@ -20,6 +22,7 @@ export function NavRow({
   quiet?: boolean;
   collapsed?: boolean;
   onClick: () => void;
+  ref?: Ref<HTMLButtonElement>;
 }) {
   const row = (
     <button
@@ -27,14 +30,15 @@ export function NavRow({
       className={cn('nav-row', quiet && 'nav-row-quiet')}
       aria-current={active ? 'page' : undefined}
       aria-label={collapsed ? label : undefined}
-      title={collapsed ? undefined : tooltip}
       onClick={onClick}
+      ref={ref}
     >
       <Icon name={icon} />
       {!collapsed && <span className="sentence">{label}</span>}
     </button>
   );
-  if (!collapsed) return row;
+  // A row that can be read needs no hint that repeats it.
+  if (!collapsed && tooltip === label) return row;
   return (
     <Hint text={tooltip} side="right">
       {row}

@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../shared/messageOf';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
-import { readActiveSpace } from '../data/space';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Input, Label } from '../ui/fields';
+import styles from './NewFolderForm.module.css';
 
 type FolderKind = 'manual' | 'dynamic';
 
@@ -14,17 +14,19 @@ type FolderKind = 'manual' | 'dynamic';
 const SPACE_LENS: Partial<Record<Space, string>> = { study: 'student', legal: 'legal' };
 
 export function NewFolderForm({
+  parentId,
+  space,
+  color,
   onCancel,
   onCreated,
-  parentId = null,
-  onlyManual = false,
-  defaultColor,
 }: {
+  /** Null at the top level. Only manual folders lie in others. */
+  parentId: string | null;
+  space: Space;
+  color: string;
   onCancel: () => void;
-  onCreated: () => Promise<void>;
-  parentId?: string | null;
-  onlyManual?: boolean;
-  defaultColor?: string;
+  /** Closes the form. */
+  onCreated: (folderId: string) => Promise<void>;
 }) {
   const { t } = useTranslation();
   const [name, setName] = useState('');
@@ -42,15 +44,14 @@ export function NewFolderForm({
   const create = async () => {
     const match = matchOf(allTags, anyTags);
     if (kind === 'dynamic' && !match) throw new Error(t('sidebar.addAtLeastOneTag'));
-    const space = readActiveSpace();
     const { folder } = await invoke('folders:create', {
       name: name.trim(),
       kind,
       space,
       ...(kind === 'dynamic' ? { match } : parentId && { parentId }),
     });
-    if (kind === 'manual') await dress(folder.id, defaultColor, SPACE_LENS[space]);
-    await onCreated();
+    if (kind === 'manual') await dress(folder.id, color, SPACE_LENS[space]);
+    await onCreated(folder.id);
   };
 
   const submit = async (event: FormEvent) => {
@@ -59,7 +60,7 @@ export function NewFolderForm({
     setError(null);
     setBusy(true);
     try {
-      await create(); // the caller closes the form
+      await create();
     } catch (failure) {
       setError(messageOf(failure));
       setBusy(false);
@@ -68,7 +69,7 @@ export function NewFolderForm({
 
   return (
     <form
-      className="new-folder"
+      className={styles.form}
       ref={form}
       onSubmit={submit}
       onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel()}
@@ -82,7 +83,7 @@ export function NewFolderForm({
         disabled={busy}
         onChange={(event) => setName(event.target.value)}
       />
-      {!onlyManual && (
+      {parentId === null && (
         <div className="segmented">
           {(['manual', 'dynamic'] as const).map((option) => (
             <button
@@ -116,7 +117,7 @@ export function NewFolderForm({
         </>
       )}
       {error && <FailureLine of={error} />}
-      <div className="new-folder-buttons">
+      <div className={styles.buttons}>
         <Button variant="ghost" size="sm" disabled={busy} onClick={onCancel}>
           {t('common.cancel')}
         </Button>
@@ -161,9 +162,9 @@ function TagsField({
 }
 
 /** The folder stands whether or not it gets its colour and its lens. */
-async function dress(folderId: string, color?: string, lensId?: string): Promise<void> {
+async function dress(folderId: string, color: string, lensId?: string): Promise<void> {
   const ignore = () => {};
-  if (color) await invoke('folders:setColor', { folderId, color }).catch(ignore);
+  await invoke('folders:setColor', { folderId, color }).catch(ignore);
   if (lensId) await invoke('folders:setDefaultLens', { folderId, lensId }).catch(ignore);
 }
 

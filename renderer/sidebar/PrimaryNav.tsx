@@ -1,15 +1,17 @@
 import { useTranslation } from 'react-i18next';
-import type { Space } from '../../shared/session';
+import type { TextKey } from '../../shared/translations';
+import { useNavigate, usePlace } from '../data/navigation';
 import type { View } from '../data/views';
 import type { IconName } from '../ui/icons';
 import { NavRow } from './NavRow';
+import styles from './Sidebar.module.css';
 
 interface Entry {
   opens: View;
   alsoCurrentFor?: View['kind'];
   icon: IconName;
-  label: string;
-  tooltip: string;
+  label: TextKey;
+  tooltip: TextKey;
 }
 
 const SEARCH: Entry = {
@@ -58,23 +60,14 @@ const STUDY: Entry[] = [
   },
 ];
 
-export function PrimaryNav({
-  view,
-  onSelect,
-  space,
-  collapsed,
-  onOpenRoot,
-}: {
-  view: View;
-  onSelect: (view: View) => void;
-  space: Space;
-  collapsed: boolean;
-  onOpenRoot: () => void;
-}) {
+/** The pages that every meeting leads to, or those of studying. */
+export function PrimaryNav({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation();
+  const { view, space } = usePlace();
+  const { open, openRoot } = useNavigate();
   return (
     <>
-      <div className="nav-group">
+      <div className={styles.group}>
         {[SEARCH, ...(space === 'study' ? STUDY : DIRECTORY)].map((entry) => (
           <NavRow
             key={entry.label}
@@ -83,17 +76,17 @@ export function PrimaryNav({
             tooltip={t(entry.tooltip)}
             active={view.kind === entry.opens.kind || view.kind === entry.alsoCurrentFor}
             collapsed={collapsed}
-            onClick={() => onSelect(entry.opens)}
+            onClick={() => open(entry.opens)}
           />
         ))}
       </div>
-      <div className="nav-group">
+      <div className={styles.group}>
         <NavRow
           icon="archive"
           label={t('nav.allSessions')}
           active={view.kind === 'folder' && view.root === true}
           collapsed={collapsed}
-          onClick={onOpenRoot}
+          onClick={openRoot}
         />
       </div>
     </>

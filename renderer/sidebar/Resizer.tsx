@@ -1,5 +1,6 @@
 import { type PointerEvent, useState } from 'react';
 import { cn } from '../ui/cn';
+import styles from './Resizer.module.css';
 
 /** A line between two panes that is dragged, or moved with the arrow keys. */
 export function Resizer({
@@ -8,7 +9,6 @@ export function Resizer({
   value,
   min,
   max,
-  className,
   onMove,
   onEnd,
   onStep,
@@ -18,7 +18,6 @@ export function Resizer({
   value: number;
   min: number;
   max: number;
-  className?: string;
   onMove: (event: PointerEvent) => void;
   onEnd?: (event: PointerEvent) => void;
   /** One arrow key further (1) or back (-1). */
@@ -37,8 +36,7 @@ export function Resizer({
       aria-valuenow={value}
       aria-valuemin={min}
       aria-valuemax={max}
-      title={label}
-      className={cn('resizer', `resizer-${orientation}`, className)}
+      className={cn(styles.resizer, styles[orientation])}
       data-dragging={dragging || undefined}
       onPointerDown={(event) => {
         event.preventDefault();

@@ -5,8 +5,12 @@ import type { FolderWire, SessionListItem } from '../../shared/records';
 import { SESSION_DRAG_MIME } from '../data/dragTypes';
 import { bulletColorFor } from '../data/folders';
 import { formatDateTime } from '../data/format';
-import type { View } from '../data/views';
+import { useNavigate } from '../data/navigation';
+import { cn } from '../ui/cn';
+import { Hint } from '../ui/Hint';
 import { rowAfterKey } from '../ui/rowKeys';
+import styles from './SessionPane.module.css';
+import scrollers from './Sidebar.module.css';
 
 /** Every row has a line for the title and one for the date. */
 const ROW_HEIGHT = 46;
@@ -18,12 +22,10 @@ export const SessionList = memo(function SessionList({
   items,
   currentId,
   folders,
-  onSelect,
 }: {
   items: SessionListItem[];
   currentId: string | null;
   folders: FolderWire[];
-  onSelect: (view: View) => void;
 }) {
   const { t } = useTranslation();
   const scroller = useRef<HTMLDivElement>(null);
@@ -58,10 +60,15 @@ export const SessionList = memo(function SessionList({
     setTabStop(next);
   };
 
-  if (items.length === 0) return <p className="sidebar-empty">{t('sidebar.noSessions')}</p>;
+  if (items.length === 0) return <p className={styles.empty}>{t('sidebar.noSessions')}</p>;
   return (
-    <div className="session-rows" ref={scroller}>
-      <ul style={{ height: rows.getTotalSize() }} onKeyDown={moveByKey}>
+    <div className={cn(scrollers.scroller, styles.rows)} ref={scroller}>
+      <ul
+        className={styles.list}
+        aria-label={t('sidebar.sessionsLabel')}
+        style={{ height: rows.getTotalSize() }}
+        onKeyDown={moveByKey}
+      >
         {rows.getVirtualItems().map(({ index, key, start }) => {
           const item = items[index];
           return (
@@ -73,7 +80,6 @@ export const SessionList = memo(function SessionList({
                   isTabStop={index === tabIndex}
                   isCurrent={item.session.id === currentId}
                   bullet={bulletColorFor(item.session.id, folders)}
-                  onSelect={onSelect}
                   onFocus={setTabStop}
                 />
               </li>
@@ -91,7 +97,6 @@ const SessionRow = memo(function SessionRow({
   isTabStop,
   isCurrent,
   bullet,
-  onSelect,
   onFocus,
 }: {
   item: SessionListItem;
@@ -99,43 +104,46 @@ const SessionRow = memo(function SessionRow({
   isTabStop: boolean;
   isCurrent: boolean;
   bullet: string | undefined;
-  onSelect: (view: View) => void;
   onFocus: (index: number) => void;
 }) {
   const { t } = useTranslation();
+  const { openSession } = useNavigate();
   const [dragged, setDragged] = useState(false);
   const tags = session.tags ?? [];
   const moreTags = tags.slice(TAGS_SHOWN);
   return (
-    <button
-      type="button"
-      className="session-row"
-      data-index={index}
-      data-dragged={dragged || undefined}
-      aria-current={isCurrent ? 'page' : undefined}
-      tabIndex={isTabStop ? 0 : -1}
-      title={`${session.title}\n${session.status}\n${t('sidebar.dragToFolderHint')}`}
-      draggable
-      onFocus={() => onFocus(index)}
-      onClick={() => onSelect({ kind: 'session', id: session.id })}
-      onDragStart={(event) => {
-        event.dataTransfer.setData(SESSION_DRAG_MIME, session.id);
-        event.dataTransfer.effectAllowed = 'move';
-        setDragged(true);
-      }}
-      onDragEnd={() => setDragged(false)}
-    >
-      <span className="session-dot" style={{ '--bullet': bullet }} />
-      <span className="session-row-title">{session.title}</span>
-      <span className="session-row-meta">
-        {formatDateTime(session.startedAt)}
-        {tags.slice(0, TAGS_SHOWN).map((tag) => (
-          <i key={tag} title={tag}>
-            {tag}
-          </i>
-        ))}
-        {moreTags.length > 0 && <i title={moreTags.join(', ')}>+{moreTags.length}</i>}
-      </span>
-    </button>
+    <Hint text={`${session.title}\n${t('sidebar.dragToFolderHint')}`} side="right">
+      <button
+        type="button"
+        className={styles.row}
+        data-index={index}
+        data-dragged={dragged || undefined}
+        aria-current={isCurrent ? 'page' : undefined}
+        tabIndex={isTabStop ? 0 : -1}
+        draggable
+        onFocus={() => onFocus(index)}
+        onClick={() => openSession(session.id)}
+        onDragStart={(event) => {
+          event.dataTransfer.setData(SESSION_DRAG_MIME, session.id);
+          event.dataTransfer.effectAllowed = 'move';
+          setDragged(true);
+        }}
+        onDragEnd={() => setDragged(false)}
+      >
+        <span className={styles.dot} style={{ '--bullet': bullet }} />
+        <span className={styles.title}>{session.title}</span>
+        <span className={styles.meta}>
+          {formatDateTime(session.startedAt)}
+          {tags.slice(0, TAGS_SHOWN).map((tag) => (
+            <i key={tag}>{tag}</i>
+          ))}
+          {moreTags.length > 0 && (
+            <Hint text={moreTags.join(', ')} side="right">
+              <i>+{moreTags.length}</i>
+            </Hint>
+          )}
+        </span>
+      </button>
+    </Hint>
   );
 });

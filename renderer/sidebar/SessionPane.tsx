@@ -1,71 +1,99 @@
-import { useMemo } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
-import type { Space } from '../../shared/session';
-import { filterByFolder } from '../data/folders';
-import type { View } from '../data/views';
+import { badgeIconFor, filterByFolder } from '../data/folders';
+import { useNavigate, usePlace } from '../data/navigation';
+import { FolderBullet } from '../parts/FolderBullet';
+import { Button } from '../ui/Button';
+import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import { SearchResults } from './SearchResults';
 import { SessionList } from './SessionList';
+import styles from './SessionPane.module.css';
 import { useSidebarSearch } from './useSidebarSearch';
 
 /** The search box with what it finds; without a query the sessions of the selected folder, or all. */
 export function SessionPane({
   items,
   folders,
-  selectedFolderId,
-  view,
-  space,
-  query,
-  onQueryChange,
-  onSelect,
 }: {
   items: SessionListItem[];
   folders: FolderWire[];
-  selectedFolderId: string | null;
-  view: View;
-  space: Space;
-  query: string;
-  onQueryChange: (query: string) => void;
-  onSelect: (view: View) => void;
 }) {
   const { t } = useTranslation();
+  const { view, space, selectedFolderId } = usePlace();
+  const { open, selectFolder } = useNavigate();
+  const search = useRef<HTMLInputElement>(null);
+  const [query, setQuery] = useState('');
   const wanted = query.trim();
   const results = useSidebarSearch(wanted, space);
-  const shown = useMemo(() => {
-    const selected = folders.find((folder) => folder.id === selectedFolderId);
-    return selected ? filterByFolder(items, selected, folders) : items;
-  }, [items, folders, selectedFolderId]);
-  const currentId = view.kind === 'session' ? view.id : null;
+  const selected = folders.find((folder) => folder.id === selectedFolderId);
+  const shown = useMemo(
+    () => (selected ? filterByFolder(items, selected, folders) : items),
+    [items, folders, selected],
+  );
+  const list = { folders, currentId: view.kind === 'session' ? view.id : null };
 
   return (
-    <div className="sidebar-bottom">
-      <label className="sidebar-search">
+    <div className={styles.pane}>
+      <label className={styles.search}>
         <Icon name="search" />
         <input
           type="search"
+          ref={search}
           placeholder={t('sidebar.searchPlaceholder')}
           aria-label={t('sidebar.searchPlaceholder')}
           value={query}
-          onChange={(event) => onQueryChange(event.target.value)}
+          onChange={(event) => setQuery(event.target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !wanted) return;
             event.preventDefault();
-            onSelect({ kind: 'search', initialQuery: wanted });
-            onQueryChange('');
+            open({ kind: 'search', initialQuery: wanted });
+            setQuery('');
           }}
         />
       </label>
       {wanted ? (
-        <SearchResults
-          results={results}
-          currentId={currentId}
-          folders={folders}
-          onSelect={onSelect}
-        />
+        <SearchResults results={results} {...list} />
       ) : (
-        <SessionList items={shown} currentId={currentId} folders={folders} onSelect={onSelect} />
+        <>
+          {selected && (
+            <Scope
+              folder={selected}
+              onLeave={() => {
+                selectFolder(null);
+                search.current?.focus();
+              }}
+            />
+          )}
+          <SessionList items={shown} {...list} />
+        </>
       )}
     </div>
+  );
+}
+
+/** Says that the list is narrowed to a folder, and leads back to all sessions. */
+function Scope({ folder, onLeave }: { folder: FolderWire; onLeave: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <p className={styles.scope}>
+      {folder.kind === 'manual' ? (
+        <FolderBullet icon={badgeIconFor(folder, folder.space)} color={folder.bulletColor} />
+      ) : (
+        <Icon name="bookmark" />
+      )}
+      <span>{folder.name}</span>
+      <Hint text={t('folder.concepts.showAll')} side="top">
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={t('folder.concepts.showAll')}
+          onClick={onLeave}
+        >
+          <Icon name="x" />
+        </Button>
+      </Hint>
+    </p>
   );
 }

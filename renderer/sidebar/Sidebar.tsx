@@ -1,66 +1,49 @@
-import { memo, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { FolderWire } from '../../shared/records';
-import type { Space } from '../../shared/session';
+import { useNavigate, usePlace } from '../data/navigation';
+import { useSessionItems } from '../data/sessionItems';
+import { useSettings } from '../data/settings';
+import { lockedSpace } from '../data/space';
+import { useSpaceFolders } from '../data/useFolders';
 import { Button } from '../ui/Button';
+import { cn } from '../ui/cn';
+import { isFocusLost } from '../ui/focus';
+import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
-import { Hint } from '../ui/Tooltip';
-import { FolderLensReconcileDialog } from './FolderLensReconcileDialog';
-import { FolderTree } from './FolderTree';
+import { CollapsedFoldersList } from './CollapsedFoldersList';
+import { FoldersSection } from './FoldersSection';
 import { NavRow } from './NavRow';
 import { PrimaryNav } from './PrimaryNav';
 import { Resizer } from './Resizer';
 import { SessionPane } from './SessionPane';
+import styles from './Sidebar.module.css';
 import { SidebarPanes } from './SidebarPanes';
 import { SpaceToggle } from './SpaceToggle';
-import './sidebar.css';
-import { useSessionItems } from '../data/sessionItems';
-import type { View } from '../data/views';
 import { MAX_SIDEBAR_WIDTH, MIN_SIDEBAR_WIDTH } from './sidebarLayout';
-import { useFolderDrops } from './useFolderDrops';
 
-export interface SidebarProps {
-  view: View;
-  onSelect: (view: View) => void;
-  space: Space;
-  onSwitchSpace: (space: Space) => void;
-  /** The product mode holds the window in one space. */
-  spaceLocked: boolean;
+/** The ways to everything on the left, above the sessions. Collapsed it shows icons alone. */
+export function Sidebar({
+  collapsed,
+  onToggleCollapsed,
+  width,
+  onWidthChange,
+}: {
   collapsed: boolean;
   onToggleCollapsed: () => void;
   width: number;
   onWidthChange: (width: number) => void;
-  /** Those of the active space. */
-  folders: FolderWire[];
-  selectedFolderId: string | null;
-  onSelectFolder: (folderId: string) => void;
-  onOpenRoot: () => void;
-  onOpenFavorites: () => void;
-  onFoldersChanged: () => Promise<void>;
-}
-
-export const Sidebar = memo(function Sidebar(props: SidebarProps) {
-  const { view, onSelect, space, collapsed, folders, onFoldersChanged } = props;
+}) {
   const { t } = useTranslation();
+  const { view, space } = usePlace();
+  const { openSettings, openFavorites } = useNavigate();
+  const { productMode } = useSettings();
+  const folders = useSpaceFolders();
   const allItems = useSessionItems();
   const items = useMemo(
     () => allItems.filter((item) => item.session.space === space),
     [allItems, space],
   );
-  const [creatingFolder, setCreatingFolder] = useState(false);
-  const creation = useMemo(
-    () => ({
-      onStartCreate: () => setCreatingFolder(true),
-      onCancelCreate: () => setCreatingFolder(false),
-      onCreated: async () => {
-        setCreatingFolder(false);
-        await onFoldersChanged();
-      },
-    }),
-    [onFoldersChanged],
-  );
-  const [query, setQuery] = useState('');
-  const { mismatch, closeMismatch, ...drops } = useFolderDrops(folders, onFoldersChanged);
+  const list = { folders, items, openFolderId: view.kind === 'folder' ? view.id : null };
 
   // The control that was pressed goes with its layout; the focus passes to the one that leads back.
   const toggle = useRef<HTMLButtonElement>(null);
@@ -68,115 +51,86 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   useEffect(() => {
     if (shownCollapsed.current === collapsed) return;
     shownCollapsed.current = collapsed;
-    if (document.activeElement === document.body) toggle.current?.focus();
+    if (isFocusLost()) toggle.current?.focus({ preventScroll: true });
   }, [collapsed]);
 
-  const settingsEntry = (
+  const favorites = (
+    <div className={styles.group}>
+      <NavRow
+        icon="star"
+        label={t('nav.favorites')}
+        active={view.kind === 'folder' && view.favorites === true}
+        collapsed={collapsed}
+        onClick={openFavorites}
+      />
+    </div>
+  );
+  const top = (
+    <div className={cn(styles.scroller, styles.top, collapsed && styles.icons)}>
+      {!lockedSpace(productMode) && <SpaceToggle collapsed={collapsed} />}
+      <PrimaryNav collapsed={collapsed} />
+      {collapsed ? <CollapsedFoldersList {...list} /> : <FoldersSection {...list} space={space} />}
+      {!collapsed && favorites}
+    </div>
+  );
+  const settings = (
     <NavRow
       icon="settings"
       label={t('nav.settings')}
       active={view.kind === 'settings'}
       collapsed={collapsed}
-      onClick={() => onSelect({ kind: 'settings' })}
+      onClick={openSettings}
     />
   );
 
-  const top = (
-    <div className="sidebar-top">
-      {!props.spaceLocked && (
-        <SpaceToggle space={space} onSwitch={props.onSwitchSpace} collapsed={collapsed} />
-      )}
-      <PrimaryNav
-        view={view}
-        onSelect={onSelect}
-        space={space}
-        collapsed={collapsed}
-        onOpenRoot={props.onOpenRoot}
-      />
-      <FolderTree
-        collapsed={collapsed}
-        view={view}
-        folders={folders}
-        items={items}
-        space={space}
-        onSelectFolder={props.onSelectFolder}
-        onOpenFavorites={props.onOpenFavorites}
-        creatingFolder={creatingFolder}
-        {...creation}
-        onMutated={onFoldersChanged}
-        dragOverFolderId={drops.dragOverFolderId}
-        onDragOverFolder={drops.setDragOverFolderId}
-        onDropOnFolder={drops.dropSessionOnFolder}
-        onMoveFolder={drops.moveFolderUnder}
-      />
-    </div>
-  );
-
+  if (collapsed) {
+    return (
+      <nav className={cn(styles.sidebar, styles.collapsed)}>
+        {top}
+        {favorites}
+        <Hint text={t('sidebar.expand')} side="right">
+          <button
+            type="button"
+            className={styles.expand}
+            ref={toggle}
+            aria-label={`${t('sidebar.expand')}: ${t('sidebar.sessionsLabel')}`}
+            onClick={onToggleCollapsed}
+          >
+            <Icon name="panel-right" />
+            <span>{t('sidebar.sessionsLabel')}</span>
+          </button>
+        </Hint>
+        <footer className={styles.foot}>{settings}</footer>
+      </nav>
+    );
+  }
   return (
-    <nav className="sidebar">
-      {collapsed ? (
-        <>
-          {top}
-          <Hint text={t('sidebar.expand')} side="right">
-            <button
-              type="button"
-              className="sidebar-expand"
-              ref={toggle}
-              aria-label={`${t('sidebar.expand')}: ${t('sidebar.sessionsLabel')}`}
-              onClick={props.onToggleCollapsed}
-            >
-              <Icon name="panel-right" />
-              <span>{t('sidebar.sessionsLabel')}</span>
-            </button>
-          </Hint>
-          <footer className="sidebar-foot">{settingsEntry}</footer>
-        </>
-      ) : (
-        <>
-          <SidebarPanes
-            top={top}
-            bottom={
-              <SessionPane
-                items={items}
-                folders={folders}
-                selectedFolderId={props.selectedFolderId}
-                view={view}
-                space={space}
-                query={query}
-                onQueryChange={setQuery}
-                onSelect={onSelect}
-              />
-            }
-          />
-          <footer className="sidebar-foot">
-            {settingsEntry}
-            <Hint text={t('sidebar.collapse')} side="top">
-              <Button
-                variant="ghost"
-                size="icon-sm"
-                ref={toggle}
-                aria-label={t('sidebar.collapse')}
-                onClick={props.onToggleCollapsed}
-              >
-                <Icon name="panel-left" />
-              </Button>
-            </Hint>
-          </footer>
-          <Resizer
-            orientation="vertical"
-            label={t('sidebar.resize')}
-            value={props.width}
-            min={MIN_SIDEBAR_WIDTH}
-            max={MAX_SIDEBAR_WIDTH}
-            // The sidebar begins at the window's edge, so the pointer's place is the width.
-            onMove={(event) => props.onWidthChange(event.clientX)}
-            onStep={(direction) => props.onWidthChange(props.width + direction * 16)}
-          />
-        </>
-      )}
-      {mismatch && (
-        <FolderLensReconcileDialog state={mismatch} onClose={() => closeMismatch(mismatch)} />
-      )}
+    <nav className={styles.sidebar}>
+      <SidebarPanes top={top} bottom={<SessionPane items={items} folders={folders} />} />
+      <footer className={styles.foot}>
+        {settings}
+        <Hint text={t('sidebar.collapse')} side="top">
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            ref={toggle}
+            aria-label={t('sidebar.collapse')}
+            onClick={onToggleCollapsed}
+          >
+            <Icon name="panel-left" />
+          </Button>
+        </Hint>
+      </footer>
+      <Resizer
+        orientation="vertical"
+        label={t('sidebar.resize')}
+        value={width}
+        min={MIN_SIDEBAR_WIDTH}
+        max={MAX_SIDEBAR_WIDTH}
+        // The sidebar begins at the window's edge, so the pointer's place is the width.
+        onMove={(event) => onWidthChange(event.clientX)}
+        onStep={(direction) => onWidthChange(width + direction * 16)}
+      />
     </nav>
   );
-});
+}

@@ -1,6 +1,7 @@
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Resizer } from './Resizer';
+import styles from './Sidebar.module.css';
 import {
   clampBottomFrac,
   MAX_FRAC,
@@ -28,7 +29,7 @@ export function SidebarPanes({ top, bottom }: { top: ReactNode; bottom: ReactNod
 
   return (
     <div
-      className="sidebar-panes"
+      className={styles.panes}
       ref={area}
       style={{ '--top': (1 - bottomFrac).toFixed(3), '--bottom': bottomFrac.toFixed(3) }}
     >

@@ -1,9 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
+import { useNavigate, usePlace } from '../data/navigation';
 import { SPACE_ORDER } from '../data/space';
+import { cn } from '../ui/cn';
+import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
-import { Hint } from '../ui/Tooltip';
+import styles from './Sidebar.module.css';
 
 const SPACE_ICONS: Record<Space, IconName> = {
   business: 'briefcase',
@@ -12,18 +15,12 @@ const SPACE_ICONS: Record<Space, IconName> = {
 };
 
 /** A press on the current space leads to its landing page. */
-export function SpaceToggle({
-  space,
-  onSwitch,
-  collapsed,
-}: {
-  space: Space;
-  onSwitch: (space: Space) => void;
-  collapsed: boolean;
-}) {
+export function SpaceToggle({ collapsed }: { collapsed: boolean }) {
   const { t } = useTranslation();
+  const { space } = usePlace();
+  const { switchSpace } = useNavigate();
   return (
-    <div className="segmented spaces">
+    <div className={cn('segmented', styles.spaces)}>
       {SPACE_ORDER.map((option) => {
         const label = t(`space.${option}`);
         const button = (
@@ -32,8 +29,7 @@ export function SpaceToggle({
             key={option}
             aria-pressed={option === space}
             aria-label={label}
-            title={collapsed ? undefined : label}
-            onClick={() => onSwitch(option)}
+            onClick={() => switchSpace(option)}
           >
             <Icon name={SPACE_ICONS[option]} />
             {!collapsed && <span>{label}</span>}

@@ -2,6 +2,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import { type ComponentProps, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from './Button';
+import { isFocusLost, rescueFocus } from './focus';
 import { Icon } from './Icon';
 
 /**
@@ -38,7 +39,10 @@ export function DialogContent({
           onCloseAutoFocus={(event) => {
             // The primitive would look for a trigger, which dialogs opened by state don't have.
             event.preventDefault();
+            if (!isFocusLost()) return; // somebody has already moved it on
             if (opener.current instanceof HTMLElement) opener.current.focus();
+            // The opener may be gone, or may have gone with the dialog.
+            rescueFocus();
           }}
           {...props}
         >

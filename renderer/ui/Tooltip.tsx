@@ -1,5 +1,5 @@
 import { Tooltip as Primitive } from 'radix-ui';
-import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import type { ComponentProps } from 'react';
 
 export function TooltipProvider({
   delayDuration = 0,
@@ -35,23 +35,5 @@ export function TooltipContent({
         <Primitive.Arrow className="tooltip-arrow" width={9} height={5} />
       </Primitive.Content>
     </Primitive.Portal>
-  );
-}
-
-/** The usual tooltip: a word or two below a control that shows only an icon. */
-export function Hint({
-  text,
-  side = 'bottom',
-  children,
-}: {
-  text: ReactNode;
-  side?: 'top' | 'right' | 'bottom' | 'left';
-  children: ReactElement;
-}) {
-  return (
-    <Tooltip>
-      <TooltipTrigger asChild>{children}</TooltipTrigger>
-      <TooltipContent side={side}>{text}</TooltipContent>
-    </Tooltip>
   );
 }

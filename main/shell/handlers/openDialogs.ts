@@ -1,4 +1,5 @@
 import { platform } from '../../../platform';
+import type { TextKey } from '../../../shared/translations';
 import { registerHandler } from '../../core/ipc';
 import { MEDIA_EXTENSIONS } from '../../recording/importMedia';
 import { tMain } from '../i18n';
@@ -21,7 +22,7 @@ export function registerOpenDialogHandlers(): void {
   );
 }
 
-async function chooseFile(titleKey: string, filterKey: string, extensions: string[]) {
+async function chooseFile(titleKey: TextKey, filterKey: TextKey, extensions: string[]) {
   const filePath = await platform.dialogs.open({
     title: tMain(titleKey),
     kind: 'file',

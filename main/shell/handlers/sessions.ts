@@ -186,6 +186,7 @@ function registerWindowRequests(): void {
     setSessionMenuOpen(open);
     return {};
   });
+  // Only the main window asks; another may have the focus by then.
   registerHandler('ui:setZoomFactor', ({ factor }) => {
     const window = findMainWindow();
     if (!window) return { factor: 1 };

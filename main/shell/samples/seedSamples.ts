@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { platform } from '../../../platform';
 import type { Space } from '../../../shared/session';
 import { serializeSessionFile, type Utterance } from '../../../shared/sessionFiles';
+import type { TextKey } from '../../../shared/translations';
 import { atomicWriteFile, isMissing } from '../../core/files';
 import { appendArtifactItem } from '../../store/artifacts';
 import { now, sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
@@ -31,7 +32,7 @@ export async function seedSamplesIfNeeded(): Promise<void> {
 
 /** A lecture on how studying works here, which is the first deck of cards too. */
 async function seedStudySample(): Promise<void> {
-  const text = (key: string) => tMain(`sample.study.${key}`);
+  const text = textsOf('study');
   await writeSession(STUDY_SAMPLE_ID, 'study', text, 7);
   for (let card = 0; card < 6; card++) {
     const fields = {
@@ -46,7 +47,7 @@ async function seedStudySample(): Promise<void> {
 }
 
 async function seedMeetSample(): Promise<void> {
-  const text = (key: string) => tMain(`sample.meet.${key}`);
+  const text = textsOf('meet');
   await writeSession(MEET_SAMPLE_ID, 'business', text, 5);
   await addTask(MEET_SAMPLE_ID, { title: text('task0Title'), assignee: text('task0Assignee') });
   await addTask(MEET_SAMPLE_ID, {
@@ -60,6 +61,11 @@ async function seedMeetSample(): Promise<void> {
     rationale: text('decision0Rationale'),
   });
   await addDecision(MEET_SAMPLE_ID, { text: text('decision1Text') });
+}
+
+/** Cards, tasks and paragraphs are numbered, so their keys are put together here. */
+function textsOf(sample: 'study' | 'meet') {
+  return (key: string) => tMain(`sample.${sample}.${key}` as TextKey);
 }
 
 async function writeSession(

@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { EventPayload } from '../../../shared/events';
+import type { TextKey } from '../../../shared/translations';
 import type { RecordingSessionInfo } from '../useRecordingControl';
 
 type Prompt = EventPayload<'recording:captureFallbackPending'>;
@@ -28,28 +29,30 @@ export function fallbackTexts(
   kind: FallbackKind,
   t: TFunction,
 ): { title: string; text: string } {
-  const texts = (title: string, text: string, values = {}) => ({
-    title: t(`recording.${title}`),
-    text: t(`recording.${text}`, values),
+  const texts = (title: TextKey, text: TextKey, values = {}) => ({
+    title: t(title),
+    text: t(text, values),
   });
   switch (kind) {
     case 'recovered':
-      return texts('fallbackRecoveredTitle', 'fallbackRecoveredBody', {
+      return texts('recording.fallbackRecoveredTitle', 'recording.fallbackRecoveredBody', {
         reason: t('recording.fallbackRecoveredReason'),
       });
     case 'sharing':
-      return texts('fallbackSharingTitle', 'fallbackSharingBody', {
+      return texts('recording.fallbackSharingTitle', 'recording.fallbackSharingBody', {
         source: source ?? t('recording.fallbackPinnedWindow'),
       });
     case 'meetingLost':
       return source
-        ? texts('fallbackMeetingLostTitle', 'fallbackMeetingLostBody', { source })
-        : texts('fallbackMeetingLostTitle', 'fallbackMeetingLostBodyUnnamed');
+        ? texts('recording.fallbackMeetingLostTitle', 'recording.fallbackMeetingLostBody', {
+            source,
+          })
+        : texts('recording.fallbackMeetingLostTitle', 'recording.fallbackMeetingLostBodyUnnamed');
     case 'camera':
-      return texts('cameraLostTitle', 'cameraLostBody');
+      return texts('recording.cameraLostTitle', 'recording.cameraLostBody');
     case 'lost':
       return source
-        ? texts('fallbackLostTitle', 'fallbackLostBodyNamed', { source })
-        : texts('fallbackLostTitle', 'fallbackLostBody');
+        ? texts('recording.fallbackLostTitle', 'recording.fallbackLostBodyNamed', { source })
+        : texts('recording.fallbackLostTitle', 'recording.fallbackLostBody');
   }
 }

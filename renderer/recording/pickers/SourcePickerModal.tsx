@@ -67,13 +67,7 @@ export function SourcePickerModal(props: SourcePickerProps) {
               onChange={(event) => setFilter(event.target.value)}
             />
           </label>
-          <Button
-            variant="ghost"
-            size="sm"
-            title={t('recording.refresh')}
-            className={styles.refresh}
-            onClick={onRefresh}
-          >
+          <Button variant="ghost" size="sm" title={t('recording.refresh')} onClick={onRefresh}>
             <Icon name="refresh" />
             <span className="sentence">{withoutSign(t('recording.refreshBtn'))}</span>
           </Button>

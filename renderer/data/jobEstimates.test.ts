@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import { expect, test } from 'vitest';
+import type { TextKey } from '../../shared/translations';
 import type { ActiveJob } from '../data/activeJobsBus';
 import { formatRoughEta, remainingCaption } from './jobEstimates';
 
@@ -24,7 +25,7 @@ test.each([
 ])('%d ms is %s', (ms, text) => expect(formatRoughEta(ms, t)).toBe(text));
 
 test('guesses count only beside a sound estimate, and an overrun is almost done', () => {
-  const job = (labelKey: string): ActiveJob => ({
+  const job = (labelKey: TextKey): ActiveJob => ({
     id: labelKey,
     sessionId: 's1',
     sessionTitle: null,

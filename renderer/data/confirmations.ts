@@ -1,0 +1,33 @@
+import type { ButtonVariant } from '../ui/Button';
+import { createStore, useStore } from './createStore';
+
+export interface Question {
+  text: string;
+  /** The button that says yes; "OK" when absent. What deletes names the act, in the danger colour. */
+  act?: { text: string; variant: ButtonVariant };
+  answer: (isConfirmed: boolean) => void;
+}
+
+const asked = createStore<Question | null>(null);
+
+export function useQuestion(): Question | null {
+  return useStore(asked);
+}
+
+/**
+ * Asks before something that can't be undone: `askToConfirm(text, { text: t('common.delete'), variant:
+ * 'danger' })`. The browser's own box would name the page's address and speak the browser's language.
+ */
+export function askToConfirm(text: string, act?: Question['act']): Promise<boolean> {
+  asked.get()?.answer(false);
+  return new Promise((resolve) => {
+    asked.set({
+      text,
+      act,
+      answer(isConfirmed) {
+        asked.set(null);
+        resolve(isConfirmed);
+      },
+    });
+  });
+}
