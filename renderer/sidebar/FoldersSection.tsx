@@ -13,6 +13,7 @@ import {
 } from '../data/folders';
 import { useNavigate } from '../data/navigation';
 import { useFolders } from '../data/useFolders';
+import { lazily } from '../ui/lazily';
 import { rowAfterKey } from '../ui/rowKeys';
 import { FolderLensReconcileDialog } from './FolderLensReconcileDialog';
 import { FolderRow } from './FolderRow';
@@ -21,10 +22,7 @@ import { NewFolderForm } from './NewFolderForm';
 import { useFolderCounts } from './useFolderCounts';
 import { useFolderDrops } from './useFolderDrops';
 
-interface Editor {
-  folder: ManualFolder;
-  FolderEditDialog: typeof import('./FolderEditDialog').FolderEditDialog;
-}
+const FolderEditDialog = lazily(async () => (await import('./FolderEditDialog')).FolderEditDialog);
 
 /** The tree of folders, with all that can be done to them. */
 export const FoldersSection = memo(function FoldersSection({
@@ -48,7 +46,7 @@ export const FoldersSection = memo(function FoldersSection({
   const [lastFocused, setLastFocused] = useState<string | null>(null);
   /** Where a new folder is being named: in which folder, or null at the top. */
   const [creatingIn, setCreatingIn] = useState<string | null | undefined>(undefined);
-  const [editor, setEditor] = useState<Editor | null>(null);
+  const [edited, setEdited] = useState<ManualFolder | null>(null);
   const { mismatch, closeMismatch, ...drops } = useFolderDrops(folders);
   const counts = useFolderCounts(folders, items);
   const { tree, newFolder, focusRow } = useRowFocus(folders, creatingIn);
@@ -118,11 +116,7 @@ export const FoldersSection = memo(function FoldersSection({
             folder.kind === 'manual'
               ? {
                   onAddChild: () => setCreatingIn(folder.id),
-                  onEdit: async () => {
-                    // Seldom used, and large: it brings the select box along.
-                    const { FolderEditDialog } = await import('./FolderEditDialog');
-                    setEditor({ folder, FolderEditDialog });
-                  },
+                  onEdit: () => setEdited(folder),
                   onDropSession: (id) => void drops.dropSessionOnFolder(folder.id, id),
                   onDropFolder: (id) => void drops.moveFolderUnder(id, folder.id),
                 }
@@ -155,12 +149,12 @@ export const FoldersSection = memo(function FoldersSection({
           onClick={() => setCreatingIn(null)}
         />
       )}
-      {editor && (
-        <editor.FolderEditDialog
-          folder={editor.folder}
-          onClose={() => setEditor(null)}
+      {edited && (
+        <FolderEditDialog
+          folder={edited}
+          onClose={() => setEdited(null)}
           onSaved={() => {
-            setEditor(null);
+            setEdited(null);
             void refreshFolders();
           }}
         />

@@ -1,13 +1,17 @@
 import { invoke } from '../../data/bridge';
+import { lazily } from '../../ui/lazily';
 import { useRecording, useRecordingNotices } from '../context';
 import { SourcePickerModal } from '../pickers/SourcePickerModal';
 import { CaptureFallbackOverlay } from './CaptureFallbackOverlay';
 import styles from './Companions.module.css';
 import { SelfViewOverlay } from './SelfViewOverlay';
-import { SilenceWarningOverlay } from './SilenceWarningOverlay';
 import { useQuickRecord } from './useQuickRecord';
 import { useRecordingHud } from './useRecordingHud';
 import { useSilenceWatchdog } from './useSilenceWatchdog';
+
+const SilenceWarningOverlay = lazily(
+  async () => (await import('./SilenceWarningOverlay')).SilenceWarningOverlay,
+);
 
 /** What goes with a recording over every page: its small window, and whatever it has to say. */
 export function Companions() {
