@@ -69,7 +69,7 @@ test('sessions and folders dropped on a folder are there at once, and after a re
   let page = await open();
   // The folder's own button, which shows its count; its tools stand beside it.
   const rows = () =>
-    page.getByRole('list', { name: 'folders' }).getByRole('button', { name: /\d$/ });
+    page.getByRole('list', { name: 'folders' }).getByRole('button').filter({ hasText: /\d$/ });
   const folder = (name: string) => rows().filter({ hasText: name });
   for (const name of ['Kystlinjen', 'Ports']) {
     await page.getByRole('button', { name: 'new folder' }).click();
@@ -134,7 +134,10 @@ test('the Session menu works on the session on the page', async () => {
   await sessionRow(page, 'Gate readers').click();
   await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
 
-  const top = () => page.getByRole('banner').evaluate((bar) => bar.getBoundingClientRect().top);
+  const top = () =>
+    page
+      .getByRole('banner', { includeHidden: true })
+      .evaluate((bar) => bar.getBoundingClientRect().top);
   const topBefore = await top();
   await choose('Note');
   await page.getByRole('textbox', { name: 'Meeting note' }).fill('Ask for the annex');

@@ -43,7 +43,7 @@ function listen(): void {
 
 /** A summary is written alone, or with the other parts of a reading. */
 function isWriting(jobs: ActiveJob[], { sessionId, extractionId }: Written): boolean {
-  return ['jobs.label.summary', 'jobs.label.artifact'].some((labelKey) =>
+  return (['jobs.label.summary', 'jobs.label.artifact'] as const).some((labelKey) =>
     isJobRunning(jobs, { sessionId, extractionId, labelKey }),
   );
 }
