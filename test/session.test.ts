@@ -239,7 +239,11 @@ test('a stopped transcription says so, and goes on from there', async () => {
   await page.getByText(/^stopped — partial transcript saved/i).waitFor();
   expect(await page.getByRole('alert').count()).toBe(0);
   await page.getByRole('button', { name: /^resume/i }).click();
-  await page.getByRole('region', { name: 'Transcript' }).getByText('friday then').waitFor();
+  // A click on a sentence plays it.
+  await page.getByRole('region', { name: 'Transcript' }).getByText('friday then').click();
+  const heard = () =>
+    page.locator('audio').evaluate((sound: HTMLAudioElement) => !sound.paused && sound.currentTime);
+  await expect.poll(heard, { timeout: 10_000 }).toBeGreaterThan(20);
 });
 
 test('a summary is read while it is written, also by who comes late', async () => {

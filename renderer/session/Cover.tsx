@@ -3,12 +3,17 @@ import { sessionFileUrl } from '../../shared/mediaUrl';
 import type { SessionListItem } from '../../shared/records';
 import { SESSION_DRAG_MIME } from '../data/dragTypes';
 import styles from './header.module.css';
+import { PlayerToggleButton } from './PlayerToggleButton';
+import type { PlayerToggle } from './usePlayerPlace';
 
 /** The session's picture, to be dragged onto a folder. Without one it is a bound book with a label. */
 export function Cover({
   item: { session, thumbnailPath, firstScreenshotPath },
+  playerToggle,
 }: {
   item: SessionListItem;
+  /** Where the player is opened from here. */
+  playerToggle: PlayerToggle | null;
 }) {
   const [isDragged, setIsDragged] = useState(false);
   const path = thumbnailPath ?? firstScreenshotPath;
@@ -27,6 +32,7 @@ export function Cover({
       onDragEnd={() => setIsDragged(false)}
     >
       {path ? <img src={coverUrl(session.id, path)} alt="" draggable={false} /> : <ClothCover />}
+      {playerToggle && <PlayerToggleButton toggle={playerToggle} className={styles.coverToggle} />}
     </div>
   );
 }

@@ -1,8 +1,10 @@
+import type { ReactNode } from 'react';
 import type { Session } from '../../shared/session';
 import { ExtractionSwitcher } from './ExtractionSwitcher';
 import { PipelinePhases } from './PipelinePhases';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { RawTranscriptEditor } from './RawTranscriptEditor';
+import styles from './session.module.css';
 
 /** What a session is worked over with: its phases, its readings, and its transcript line by line. */
 export function EditTab({
@@ -14,6 +16,7 @@ export function EditTab({
   activeArtifactTypeIds,
   hasBothTracks,
   isLive,
+  player,
 }: {
   session: Session;
   art: SessionPageState;
@@ -23,6 +26,7 @@ export function EditTab({
   activeArtifactTypeIds: string[] | null;
   hasBothTracks: boolean;
   isLive: boolean;
+  player: ReactNode;
 }) {
   const { transcript } = art;
   return (
@@ -33,6 +37,7 @@ export function EditTab({
           artifactTypeIds={activeArtifactTypeIds}
         />
       )}
+      {player && <div className={styles.player}>{player}</div>}
       {transcript && <ExtractionSwitcher session={session} art={art} genLang={genLang} />}
       {transcript && transcript.utterances.length > 0 && (
         <RawTranscriptEditor

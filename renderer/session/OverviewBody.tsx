@@ -24,6 +24,7 @@ export function OverviewBody({
   derived: { canEdit },
   activeArtifactTypeIds,
   onPlay,
+  player,
   tools,
   children,
 }: {
@@ -35,6 +36,8 @@ export function OverviewBody({
   /** What the lens of the reading on show asks for; null while nobody knows. */
   activeArtifactTypeIds: string[] | null;
   onPlay: (sec: number) => void;
+  /** Stands above the summary. */
+  player: ReactNode;
   /** Stand below the lists. */
   tools: ReactNode;
   /** Stands below the summary; on a narrow page below the lists too. */
@@ -63,6 +66,7 @@ export function OverviewBody({
   return (
     <>
       <div className={styles.main}>
+        {player}
         {art.translateError && <FailureLine of={art.translateError} />}
         {isShown('summary') && (
           <SummaryBlock

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { languageCode } from '../../shared/choices';
 import type { SessionListItem } from '../../shared/records';
@@ -9,6 +9,7 @@ import { sessionsBus } from '../data/sessionsBus';
 import { useSettings } from '../data/settings';
 import { lockedSpace, nextSpace } from '../data/space';
 import { FailureLine } from '../parts/FailureLine';
+import type { PlayerApi } from '../player/playerApi';
 import { useRecording } from '../recording/context';
 import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
 import { deriveSessionView } from './derivedView';
@@ -19,12 +20,14 @@ import { OverviewBody } from './OverviewBody';
 import { PRIMARY } from './page';
 import { RecordingBar } from './RecordingBar';
 import { SessionDetailHeader } from './SessionDetailHeader';
+import { SessionReviewHero } from './SessionReviewHero';
 import { SessionTools } from './SessionTools';
 import styles from './session.module.css';
 import { moveToSpace, revealSession } from './sessionRequests';
 import { Transcript } from './Transcript';
 import { TranscriptionBar } from './TranscriptionBar';
 import { useContinueRecording } from './useContinueRecording';
+import { usePlayerPlace } from './usePlayerPlace';
 import { useSessionActions } from './useSessionActions';
 import { useSessionArtifacts } from './useSessionArtifacts';
 import { useSessionMenu } from './useSessionMenu';
@@ -76,6 +79,14 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
 
   const { transcript, seekTo } = art;
   const play = useCallback((sec: number) => seekTo(sec, { play: true }), [seekTo]);
+  const player = usePlayerPlace({ item, art, seekSec, isLive });
+  const playerApiRef = useRef<PlayerApi>(null);
+  const hero = player.isVisible && (
+    <SessionReviewHero
+      {...{ item, settings, art, actions, derived, playerApiRef }}
+      effectiveSeek={player.effectiveSeek}
+    />
+  );
   const hasSpeech = Boolean(transcript?.utterances.length);
   // What was written stands there before the transcript of hours has arrived.
   const isReadable = art.isReadingLoaded && (transcript ? hasSpeech : art.summary !== null);
@@ -86,6 +97,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
         {...{ item, art, actions, derived, genLang, activeArtifactTypeIds, isLive }}
         onContinue={canContinue && !rec.recording ? () => void continuing.trigger() : null}
         onMoveToFolder={() => setIsMoving(true)}
+        playerToggle={player.toggle}
       />
       {error && <FailureLine of={error} />}
       {isLive && <RecordingBar />}
@@ -94,6 +106,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
         <EditTab
           {...{ session, art, actions, derived, genLang, activeArtifactTypeIds, hasBothTracks }}
           isLive={isLive}
+          player={hero}
         />
       ) : (
         <>
@@ -114,6 +127,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
               <OverviewBody
                 {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
                 onPlay={play}
+                player={hero}
                 tools={<SessionTools {...{ item, art, actions, derived, isLive }} />}
               >
                 {transcript && (

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../shared/messageOf';
 import type { SessionListItem } from '../../shared/records';
-import type { Session } from '../../shared/session';
 import { invoke } from '../data/bridge';
 import { formatDateTime, formatSec } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
@@ -14,12 +13,14 @@ import { Cover } from './Cover';
 import { FolderBreadcrumb } from './FolderBreadcrumb';
 import styles from './header.module.css';
 import { PipelineFailure, PipelineIndicator } from './PipelineIndicator';
+import { PlayerToggleButton } from './PlayerToggleButton';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { SessionMoreMenu } from './SessionMoreMenu';
 import { SessionSizes } from './SessionSizes';
 import { SuggestedTitleChip } from './SuggestedTitleChip';
 import { revealSession } from './sessionRequests';
 import { TagsRow } from './TagsRow';
+import type { PlayerToggle } from './usePlayerPlace';
 
 /** What names, files and steers a session. */
 export function SessionDetailHeader({
@@ -32,6 +33,7 @@ export function SessionDetailHeader({
   isLive,
   onContinue,
   onMoveToFolder,
+  playerToggle,
 }: {
   item: SessionListItem;
   art: SessionPageState;
@@ -42,6 +44,7 @@ export function SessionDetailHeader({
   isLive: boolean;
   onContinue: (() => void) | null;
   onMoveToFolder: () => void;
+  playerToggle: PlayerToggle | null;
 }) {
   const { t } = useTranslation();
   const { session } = item;
@@ -57,7 +60,7 @@ export function SessionDetailHeader({
       </div>
 
       <div className={styles.headline}>
-        <Cover item={item} />
+        <Cover item={item} playerToggle={playerToggle} />
         <div className={styles.text}>
           <h1>
             <EditableText
@@ -68,7 +71,13 @@ export function SessionDetailHeader({
               }
             />
           </h1>
-          <p className="dateline">{datelineOf(session, derived.totalSec, isLive)}</p>
+          <p className="dateline">
+            {formatDateTime(session.startedAt)}
+            {/* What was never recorded, such as a sample, took no time. */}
+            {!isLive && derived.totalSec >= 1 && (
+              <Duration sec={derived.totalSec} playerToggle={playerToggle} />
+            )}
+          </p>
           {suggestedTitle.trim() && suggestedTitle.trim() !== title.trim() && (
             <SuggestedTitleChip sessionId={sessionId} suggestion={suggestedTitle} />
           )}
@@ -174,8 +183,11 @@ function RecoverButton({ sessionId }: { sessionId: string }) {
   );
 }
 
-/** What was never recorded, such as a sample, took no time. */
-function datelineOf({ startedAt }: Session, totalSec: number, isLive: boolean): string {
-  const began = formatDateTime(startedAt);
-  return isLive || totalSec < 1 ? began : `${began} · ${formatSec(totalSec)}`;
+function Duration({ sec, playerToggle }: { sec: number; playerToggle: PlayerToggle | null }) {
+  if (!playerToggle) return ` · ${formatSec(sec)}`;
+  return (
+    <PlayerToggleButton toggle={playerToggle} className={styles.durationToggle}>
+      {formatSec(sec)}
+    </PlayerToggleButton>
+  );
 }

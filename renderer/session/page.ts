@@ -170,11 +170,7 @@ export interface DerivedSessionView {
   canEdit: boolean;
 }
 
-/**
- * What the player's place on the page is given. It lies in the page's `spread`: the player and the
- * tools beside it are two cells of that grid, without an element around them, so that the margin line
- * runs on. A player alone fills both columns.
- */
+/** What the player's place on the page is given, above the summary and on the Edit tab. */
 export interface SessionReviewHeroProps {
   item: SessionListItem;
   settings: Settings;
