@@ -211,7 +211,7 @@ test('two quick tags are kept, and the deleted sound leaves its transcript behin
   }
 
   await press(page, 'Edit');
-  await press(page, 'Show storage details, 5 B');
+  await page.getByTitle('Show storage details').click();
   await press(page, 'delete audio');
   await page.getByRole('alertdialog').getByRole('button').last().click();
   await page.getByText('No stored media').waitFor();

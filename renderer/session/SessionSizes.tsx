@@ -46,11 +46,10 @@ export function SessionSizes({
         type="button"
         className={styles.head}
         aria-expanded={isOpen}
-        aria-label={`${t(isOpen ? 'session.tech.collapse' : 'session.tech.expand')}, ${total}`}
+        title={t(isOpen ? 'session.tech.collapse' : 'session.tech.expand')}
         onClick={() => setIsOpen(!isOpen)}
       >
-        {t('session.tech.sizesHeading')}
-        <Icon name="chevron-right" />
+        {t('session.tech.sizesHeading')} <Icon name="chevron-right" />
         <span>{total}</span>
       </button>
       {rows.length > 0 ? (
