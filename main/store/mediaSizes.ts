@@ -1,4 +1,4 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { z } from 'zod';
 import { coalescedAtomicWrite } from '../core/files';
@@ -69,12 +69,10 @@ export async function saveMeasures(sessionIds: Set<string>): Promise<void> {
 async function measureFolder(path: string, mtimeMs: number): Promise<Measure> {
   const entries = await readdir(path, { withFileTypes: true });
   const names = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
-  const sizes = await mapInParallel(names, 8, (name) =>
-    stat(join(path, name)).then(
-      ({ size }) => size,
-      () => 0, // deleted meanwhile
-    ),
-  );
+  const sizes = await mapInParallel(names, 8, async (name) => {
+    const found = await statOf(join(path, name));
+    return found?.size ?? 0; // deleted meanwhile
+  });
   const firstJpg = names.filter((name) => name.endsWith('.jpg')).sort()[0];
   return {
     mtimeMs,
