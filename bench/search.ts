@@ -1,22 +1,19 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { reconcileIndex } from '../main/search/reconcile';
 import { search } from '../main/search/search';
+import { document, writeSession } from '../main/store/testSessions';
 import { type BenchRow, measure } from './row';
+import { withUserData } from './userData';
 
 const SESSIONS = 2000;
 /** An hour of talk. */
 const UTTERANCES = 600;
 const WORDS = 5000;
 
-export default async function (): Promise<BenchRow[]> {
-  const userData = process.env.ORBELO_USER_DATA;
-  const folder = mkdtempSync(join(tmpdir(), 'orbelo-bench-'));
-  process.env.ORBELO_USER_DATA = folder;
-  try {
-    for (let number = 0; number < SESSIONS; number++) writeSession(folder, number);
+export default function (): Promise<BenchRow[]> {
+  return withUserData(async (folder) => {
+    for (let number = 0; number < SESSIONS; number++) await writeMeeting(number);
     return [
       await measure(`index ${SESSIONS} hours of talk, first time`, reconcileIndex),
       await measure('index them again, nothing changed', reconcileIndex),
@@ -25,11 +22,7 @@ export default async function (): Promise<BenchRow[]> {
       await measureSearch(folder, 'one letter', 't'),
       await measureSearch(folder, 'two words', `${words[3]} ${words[40]}`),
     ];
-  } finally {
-    rmSync(folder, { recursive: true, force: true });
-    if (userData === undefined) delete process.env.ORBELO_USER_DATA;
-    else process.env.ORBELO_USER_DATA = userData;
-  }
+  });
 }
 
 /** Beside SQLite's own time for the same words, since computers differ. */
@@ -46,34 +39,25 @@ async function measureSearch(folder: string, what: string, query: string): Promi
   return { ...row, note: `limit 60 ms; the bare query ${bareMs.toFixed(0)} ms; ${row.note}` };
 }
 
-function writeSession(folder: string, number: number): void {
+async function writeMeeting(number: number): Promise<void> {
   const id = `session-${number}`;
-  const path = join(folder, 'sessions', id);
-  mkdirSync(path, { recursive: true });
-  const write = (name: string, content: object) =>
-    writeFileSync(
-      join(path, name),
-      JSON.stringify({ schemaVersion: 1, sessionId: id, ...content }),
-    );
-  write('session.json', {
+  const startedAt = new Date(Date.UTC(2026, 0, 1) - number * 3_600_000).toISOString();
+  await writeSession(
     id,
-    title: `Meeting ${number}`,
-    startedAt: new Date(Date.UTC(2026, 0, 1) - number * 3_600_000).toISOString(),
-    status: 'ready',
-    sources: ['mic'],
-    producedBy: 'orbelo@1.0.0',
-    space: 'business',
-  });
-  write('transcript.json', {
-    speakers: [{ id: 's1' }],
-    utterances: Array.from({ length: UTTERANCES }, (_, place) => ({
-      id: `u${place}`,
-      speakerId: 's1',
-      startSec: place * 6,
-      endSec: place * 6 + 5,
-      text: Array.from({ length: 12 }, word).join(' '),
-    })),
-  });
+    { title: `Meeting ${number}`, startedAt },
+    {
+      'transcript.json': document(id, {
+        speakers: [{ id: 's1' }],
+        utterances: Array.from({ length: UTTERANCES }, (_, place) => ({
+          id: `u${place}`,
+          speakerId: 's1',
+          startSec: place * 6,
+          endSec: place * 6 + 5,
+          text: Array.from({ length: 12 }, word).join(' '),
+        })),
+      }),
+    },
+  );
 }
 
 const LETTERS = 'etaoinsrhldcumfpgwybvk';

@@ -1,20 +1,17 @@
-import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createOrganisation } from '../main/store/directory';
 import { computeDirectoryAggregates } from '../main/store/profiles';
 import { listSessions } from '../main/store/sessions';
 import { type BenchRow, measure } from './row';
+import { withUserData } from './userData';
 
 const SESSIONS = 5000;
 const MENTIONS = 20;
 const ORGANISATIONS = 200;
 
-export default async function (): Promise<BenchRow[]> {
-  const userData = process.env.ORBELO_USER_DATA;
-  const folder = mkdtempSync(join(tmpdir(), 'orbelo-bench-'));
-  process.env.ORBELO_USER_DATA = folder;
-  try {
+export default function (): Promise<BenchRow[]> {
+  return withUserData(async (folder) => {
     for (let number = 0; number < SESSIONS; number++) writeSession(folder, number);
     for (let number = 0; number < ORGANISATIONS; number++) {
       await createOrganisation({ name: `Company ${number}` });
@@ -26,11 +23,7 @@ export default async function (): Promise<BenchRow[]> {
       await measure(`entities:aggregates over ${SESSIONS} sessions, first time`, aggregate),
       await measure(`entities:aggregates over ${SESSIONS} sessions, again`, aggregate),
     ];
-  } finally {
-    rmSync(folder, { recursive: true, force: true });
-    if (userData === undefined) delete process.env.ORBELO_USER_DATA;
-    else process.env.ORBELO_USER_DATA = userData;
-  }
+  });
 }
 
 function writeSession(userData: string, number: number): void {
