@@ -293,6 +293,8 @@ export interface Shortcuts {
 export interface SecureStorage {
   /** Asked each time: a keyring can be locked. False means that secrets must be refused. */
   isAvailable(): boolean;
+  /** Waits while the user is asked for the keyring's password, then says whether it is open. */
+  unlock(): Promise<boolean>;
   encrypt(text: string): Buffer;
   decrypt(bytes: Buffer): string;
 }

@@ -28,6 +28,13 @@ const BROWSERS = [
   'microsoft-edge-stable',
 ];
 const WHISPER = join(ROOT, 'resources/whisper/bin/whisper-cli');
+/** What tests need, by the package that holds it. */
+const TEST_PROGRAMS = {
+  pulseaudio: 'pulseaudio',
+  xvfb: 'Xvfb',
+  openbox: 'openbox',
+  'gnome-keyring': 'gnome-keyring-daemon',
+};
 /** Tells which packages the last set-up installed. */
 const STAMP = join(ROOT, 'node_modules/.installed-packages');
 const WHISPER_SOURCE = join(ROOT, 'node_modules/nodejs-whisper/cpp/whisper.cpp');
@@ -64,10 +71,10 @@ function installSystemPackages(forTests) {
       without: "recording of the computer's sound",
       has: () => onPath('parec') && onPath('pactl'),
     },
-    ...(forTests ? ['pulseaudio', 'xvfb', 'openbox'] : []).map((name) => ({
+    ...(forTests ? Object.entries(TEST_PROGRAMS) : []).map(([name, program]) => ({
       name,
       without: 'run of some tests',
-      has: () => onPath(name === 'xvfb' ? 'Xvfb' : name),
+      has: () => onPath(program),
     })),
   ];
   const missing = needs.filter((need) => !need.has());

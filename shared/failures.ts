@@ -16,6 +16,9 @@ export const FAILURE_CODES = [
   'EACCES',
   'EROFS',
 
+  /** Secrets are kept with its help only. */
+  'keyring-closed',
+
   // The language model.
   'no-llm',
   /** None that Orbelo could start is on this computer. */

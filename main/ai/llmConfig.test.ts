@@ -11,7 +11,8 @@ const KEY = 'sk-very-secret';
 
 /** Turns a text over, so that the tests know what may lie on disk. */
 const turned = (text: string) => [...text].reverse().join('');
-const isAvailable = vi.spyOn(platform.secureStorage, 'isAvailable').mockReturnValue(true);
+vi.spyOn(platform.secureStorage, 'isAvailable').mockReturnValue(true);
+const unlock = vi.spyOn(platform.secureStorage, 'unlock').mockResolvedValue(true);
 vi.spyOn(platform.secureStorage, 'encrypt').mockImplementation((text) => Buffer.from(turned(text)));
 const decrypt = vi
   .spyOn(platform.secureStorage, 'decrypt')
@@ -78,10 +79,10 @@ test('absent and empty fields keep what is stored, null removes it', async () =>
 });
 
 test('without secure storage a key is refused and nothing is written', async () => {
-  isAvailable.mockReturnValue(false);
+  unlock.mockResolvedValueOnce(false);
   const before = await readFile(settingsPath(), 'utf8');
   await expect(setLlmConfig({ provider: 'openai', openaiApiKey: KEY })).rejects.toThrow(
-    'Secure storage is not available',
+    'keyring-closed',
   );
   expect(await readFile(settingsPath(), 'utf8')).toBe(before);
 });

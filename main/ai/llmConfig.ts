@@ -56,13 +56,15 @@ export interface LlmConfigChanges {
 }
 
 /** An absent or empty text keeps what is stored, null removes it. */
-export function setLlmConfig(changes: LlmConfigChanges): Promise<Settings> {
+export async function setLlmConfig(changes: LlmConfigChanges): Promise<Settings> {
+  const { openaiApiKey } = changes;
+  if (openaiApiKey && !(await platform.secureStorage.unlock())) throw failure('keyring-closed');
   return updateSettings((settings) => {
     const llm: LlmConfig = { ...settings.llm, provider: changes.provider };
     setOrClear(
       llm,
       'openaiApiKeyEncrypted',
-      changes.openaiApiKey && encryptKey(changes.openaiApiKey),
+      openaiApiKey && platform.secureStorage.encrypt(openaiApiKey).toString('base64'),
     );
     setOrClear(llm, 'openaiBaseUrl', changes.openaiBaseUrl);
     setOrClear(llm, 'openaiModel', changes.openaiModel);
@@ -82,15 +84,6 @@ function setOrClear(
 ): void {
   if (value === null) delete llm[key];
   else if (value) llm[key] = value;
-}
-
-function encryptKey(key: string): string {
-  if (!platform.secureStorage.isAvailable()) {
-    throw new Error(
-      'Secure storage is not available on this computer, and an API key is not stored in plain text.',
-    );
-  }
-  return platform.secureStorage.encrypt(key).toString('base64');
 }
 
 // ---- Trying it out

@@ -165,12 +165,14 @@ export class AIWorker {
   async #prepareChat(): Promise<WorkerLlmConfig> {
     this.assertModelConfigured();
     if (lacksSecret(this.#llmConfig!)) {
-      // A keyring that was locked at start-up may be open by now.
+      // A keyring that was locked at start-up may be open by now, or be opened for this.
+      const isOpen = await platform.secureStorage.unlock();
       const found = await resolveLlmConfig();
       if (!lacksSecret(found)) {
         this.applyLlmConfig(found);
         return this.#prepareChat();
       }
+      if (!isOpen && found.provider === 'openai') throw failure('keyring-closed');
     }
     const config = this.#llmConfig!;
     if (config.provider !== 'ollama') return config;

@@ -11,6 +11,10 @@ export const secureStorage: SecureStorage = {
     if (!key) void readKey();
     return key !== null;
   },
+  async unlock() {
+    await Promise.race([readKey(), delay(ANSWER_MS, undefined, { ref: false })]);
+    return key !== null;
+  },
   encrypt(text) {
     const iv = randomBytes(IV_BYTES);
     const cipher = createCipheriv('aes-256-gcm', keyOrThrow(), iv);
@@ -40,8 +44,10 @@ const IV_BYTES = 12;
 const TAG_AT = 1 + IV_BYTES;
 const TEXT_AT = TAG_AT + 16;
 const KEY_BYTES = 32;
-/** A user who has declined to unlock the keyring isn't asked again at once. */
-const ASK_AGAIN_MS = 60_000;
+/** As long as a user may take to type the keyring's password. */
+const ANSWER_MS = 60_000;
+/** A user who has declined isn't asked again at once. */
+const ASK_AGAIN_MS = 10_000;
 
 let key: Buffer | null = null;
 let reading: Promise<void> | null = null;

@@ -9,6 +9,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   EDQUOT: 'failure.diskFull',
   EACCES: 'failure.noAccess',
   EROFS: 'failure.noAccess',
+  'keyring-closed': 'failure.keyringClosed',
   'no-llm': 'ai.setup.help',
   'llm-server-missing': 'failure.llmServerMissing',
   'llm-server-down': 'failure.llmServerDown',
