@@ -4,11 +4,11 @@ import { messageOf } from '../../shared/messageOf';
 import type { Session } from '../../shared/session';
 import { activeJobsBus, isJobRunning, withActiveJob } from '../data/activeJobsBus';
 import { invoke } from '../data/bridge';
+import { askToConfirm, askToDelete } from '../data/confirmations';
 import { sessionsBus } from '../data/sessionsBus';
 import { useAiStatus } from '../parts/AiStatus';
 import { generateArtifact, jobLabelKey } from '../recording/afterStop';
 import { useLatest } from '../recording/recordingHooks';
-import { askToConfirm } from '../ui/ConfirmDialog';
 import { ofReading, type SessionActions, type SessionPageState } from './page';
 
 const MEETINGS_FALLBACK = ['summary', 'tasks', 'decisions'];
@@ -180,14 +180,14 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
     async onClickDelete() {
       const { session, t, onDeleted } = now();
       const question = t('session.confirmDelete', { title: session.title });
-      if (!(await askToConfirm(question))) return;
+      if (!(await askToDelete(question))) return;
       await attempt(async () => {
         await invoke('sessions:delete', { sessionId, scope: 'all' });
         onDeleted();
       });
     },
     async onClickDeleteType(kind) {
-      if (!(await askToConfirm(now().t(CONFIRM_DELETE[kind])))) return;
+      if (!(await askToDelete(now().t(CONFIRM_DELETE[kind])))) return;
       await attempt(() => invoke('sessions:delete', { sessionId, scope: kind }));
       changed();
     },

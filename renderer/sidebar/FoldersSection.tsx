@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
-import { askToConfirm } from '../data/confirmations';
+import { askToDelete } from '../data/confirmations';
 import {
   childFolders,
   folderChainFor,
@@ -66,9 +66,7 @@ export const FoldersSection = memo(function FoldersSection({
   };
 
   const remove = async (folder: FolderWire) => {
-    const question = t('sidebar.deleteFolderConfirm', { name: folder.name });
-    const act = { text: t('common.delete'), variant: 'danger' } as const;
-    if (!(await askToConfirm(question, act))) return;
+    if (!(await askToDelete(t('sidebar.deleteFolderConfirm', { name: folder.name })))) return;
     try {
       await invoke('folders:delete', { folderId: folder.id });
     } catch {

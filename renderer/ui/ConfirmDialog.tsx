@@ -1,1 +1,0 @@
-export { askToConfirm } from '../data/confirmations';
