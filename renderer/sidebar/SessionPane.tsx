@@ -5,6 +5,7 @@ import { badgeIconFor, filterByFolder } from '../data/folders';
 import { useNavigate, usePlace } from '../data/navigation';
 import { FolderBullet } from '../parts/FolderBullet';
 import { Button } from '../ui/Button';
+import { SearchInput } from '../ui/fields';
 import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import { SearchResults } from './SearchResults';
@@ -36,23 +37,19 @@ export function SessionPane({
 
   return (
     <div className={styles.pane}>
-      <label className={styles.search}>
-        <Icon name="search" />
-        <input
-          type="search"
-          ref={search}
-          placeholder={t('sidebar.searchPlaceholder')}
-          aria-label={t('sidebar.searchPlaceholder')}
-          value={query}
-          onChange={(event) => setQuery(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || !wanted) return;
-            event.preventDefault();
-            open({ kind: 'search', initialQuery: wanted });
-            setQuery('');
-          }}
-        />
-      </label>
+      <SearchInput
+        className={styles.search}
+        label={t('sidebar.searchPlaceholder')}
+        ref={search}
+        value={query}
+        onChange={(event) => setQuery(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || !wanted) return;
+          event.preventDefault();
+          open({ kind: 'search', initialQuery: wanted });
+          setQuery('');
+        }}
+      />
       {wanted ? (
         <SearchResults results={results} {...list} />
       ) : (

@@ -1,6 +1,7 @@
 import { Label as LabelPrimitive, Switch as SwitchPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from './cn';
+import { Icon } from './Icon';
 
 export function Label(props: ComponentProps<typeof LabelPrimitive.Root>) {
   return <LabelPrimitive.Root data-slot="label" {...props} />;
@@ -8,6 +9,20 @@ export function Label(props: ComponentProps<typeof LabelPrimitive.Root>) {
 
 export function Input(props: ComponentProps<'input'>) {
   return <input data-slot="input" {...props} />;
+}
+
+/** What is typed narrows a list. Its label is its placeholder too. */
+export function SearchInput({
+  label,
+  className,
+  ...props
+}: ComponentProps<'input'> & { label: string }) {
+  return (
+    <label className={cn('search-input', className)}>
+      <Icon name="search" />
+      <input type="search" aria-label={label} placeholder={label} {...props} />
+    </label>
+  );
 }
 
 export function Textarea(props: ComponentProps<'textarea'>) {

@@ -5,6 +5,7 @@ import { withoutSign } from '../../data/format';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import { Dialog, DialogContent, DialogTitle } from '../../ui/Dialog';
+import { SearchInput } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
 import { SourceCard } from './SourceCard';
 import styles from './SourcePickerModal.module.css';
@@ -56,17 +57,13 @@ export function SourcePickerModal(props: SourcePickerProps) {
               {t('recording.screenCount', { count: screens.length })}
             </p>
           </div>
-          <label className={styles.filter}>
-            <Icon name="search" />
-            <input
-              type="search"
-              autoFocus
-              placeholder={t('recording.filterWindows')}
-              aria-label={t('recording.filterWindows')}
-              value={filter}
-              onChange={(event) => setFilter(event.target.value)}
-            />
-          </label>
+          <SearchInput
+            className={styles.filter}
+            label={t('recording.filterWindows')}
+            autoFocus
+            value={filter}
+            onChange={(event) => setFilter(event.target.value)}
+          />
           <Button variant="ghost" size="sm" title={t('recording.refresh')} onClick={onRefresh}>
             <Icon name="refresh" />
             <span className="sentence">{withoutSign(t('recording.refreshBtn'))}</span>
