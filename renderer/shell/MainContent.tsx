@@ -5,7 +5,7 @@ import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { rescueFocus } from '../ui/focus';
 import { PageBoundary } from './PageBoundary';
-import { loadPage, usePage } from './pages';
+import { loadPage, loadPagesAhead, usePage } from './pages';
 
 /** The page of a view: it begins at its top, and takes over a focus that went with the page before. */
 export function MainContent({ view }: { view: View }) {
@@ -17,6 +17,7 @@ export function MainContent({ view }: { view: View }) {
     loadPage(view.kind).catch((error) => setFailure({ view, error }));
   }, [view]);
   useEffect(load, [load]);
+  useEffect(loadPagesAhead, []);
 
   // The page before stays until the script of the new one is there.
   const last = useRef<{ view: View; Page: NonNullable<typeof Page> }>(null);

@@ -1,5 +1,5 @@
-import type { ComponentType } from 'react';
-import { createStore, useStore } from '../data/createStore';
+import { type ComponentType, useSyncExternalStore } from 'react';
+import { createStore } from '../data/createStore';
 import type { View } from '../data/views';
 
 type Page<Kind extends View['kind']> = ComponentType<{ view: View & { kind: Kind } }>;
@@ -55,7 +55,7 @@ const loaded = createStore<ReadonlyMap<View['kind'], AnyPage>>(new Map());
 
 /** Undefined until it is loaded. */
 export function usePage(kind: View['kind']): AnyPage | undefined {
-  return useStore(loaded).get(kind);
+  return useSyncExternalStore(loaded.subscribe, () => loaded.get().get(kind));
 }
 
 /** Also ahead of time. What failed can be tried again. */
@@ -64,4 +64,20 @@ export async function loadPage(kind: View['kind']): Promise<void> {
   // The table gives each kind the page for its own views.
   const page = (await PAGES[kind]()) as AnyPage;
   loaded.set(new Map(loaded.get()).set(kind, page));
+}
+
+/** Loads the other pages one by one, whenever the window has nothing to do, so that none has to be waited for. */
+export function loadPagesAhead(): () => void {
+  const kinds = Object.keys(PAGES) as View['kind'][];
+  let waiting = 0;
+  const loadNext = () => {
+    waiting = requestIdleCallback(async () => {
+      const kind = kinds.pop();
+      if (!kind) return;
+      await loadPage(kind).catch(() => {}); // whoever opens it is told
+      loadNext();
+    });
+  };
+  loadNext();
+  return () => cancelIdleCallback(waiting);
 }
