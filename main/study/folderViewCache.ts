@@ -89,8 +89,9 @@ async function signatureOf(view: FolderView<unknown>, members: FolderMember[]): 
     const folder = sessionDir(sessionId);
     const readings = join(folder, 'extractions');
     const times = [await timesIn(folder, [...view.sessionFiles, ...artifacts])];
-    for (const id of await namesIn(readings))
+    for (const id of await namesIn(readings)) {
       times.push(await timesIn(join(readings, id), artifacts));
+    }
     return [sessionId, title, times];
   });
   const workspace = await timesIn(userDataFile(), view.workspaceFiles ?? []);
