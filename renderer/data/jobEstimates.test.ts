@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { expect, test } from 'vitest';
 import type { TextKey } from '../../shared/translations';
-import type { ActiveJob } from '../data/activeJobsBus';
+import type { ActiveJob } from './activeJobsBus';
 import { formatRoughEta, remainingCaption } from './jobEstimates';
 
 const TEXTS: Record<string, string> = {

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import type { ActiveJob } from '../data/activeJobsBus';
+import type { ActiveJob } from './activeJobsBus';
 
 /** How long a job is expected to take, as the main process said when it began. */
 export interface JobEstimate {
