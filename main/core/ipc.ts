@@ -9,6 +9,9 @@ import {
 import { type EventName, type EventPayload, events } from '../../shared/events';
 import { wireChannel, wireEvent } from '../../shared/wire';
 
+/** The reply to a request that only asks for something to be done. */
+export const done = { ok: true } as const;
+
 const registered = new Set<Channel>();
 
 /** The handler sees only checked input; the window's bridge checks what it returns. */

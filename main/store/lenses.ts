@@ -1,8 +1,10 @@
 import { z } from 'zod';
 import type { ArtifactType } from '../../shared/artifactTypes';
 import { ARTIFACT_COLORS } from '../../shared/records';
+import { updateSettings } from '../core/settings';
 import { listArtifactTypes } from './artifactTypes';
 import { DEFAULT_LENSES, MEETINGS_LENS } from './builtInLenses';
+import { clearLensReferences } from './folders';
 import { changeJson, cut, now, readJson, userDataFile } from './foundations';
 import { withBuiltIns } from './registry';
 
@@ -94,12 +96,17 @@ export async function updateLens(
   return lenses.find((lens) => lens.id === id)!;
 }
 
+/** Folders and settings that name it name none then. */
 export async function deleteLens(id: string): Promise<void> {
   await changeLenses((lenses) => {
     const lens = lenses.find((one) => one.id === id);
     if (lens?.builtin) throw new Error('builtin lenses cannot be deleted');
     return lens ? lenses.filter((one) => one !== lens) : lenses;
   });
+  await clearLensReferences(id);
+  await updateSettings(({ recordingDefaultLensId, ...settings }) =>
+    recordingDefaultLensId === id ? settings : undefined,
+  );
 }
 
 async function changeLenses(change: (lenses: Lens[]) => Lens[]): Promise<Lens[]> {

@@ -2,6 +2,8 @@ import { platform } from '../../../platform';
 import { BUILD } from '../../../shared/build';
 import { currentCapabilities, currentEdition } from '../../../shared/editions';
 import { registerHandler } from '../../core/ipc';
+import { findMainWindow } from '../../core/mainWindow';
+import { setSessionMenuOpen } from '../menu';
 
 export function registerAppHandlers(): void {
   registerHandler('app:getInfo', () => ({
@@ -15,4 +17,18 @@ export function registerAppHandlers(): void {
     capabilities: currentCapabilities(),
   }));
   registerHandler('app:ping', ({ message }) => ({ echo: message, receivedAt: Date.now() }));
+
+  registerHandler('ui:setSessionContext', ({ open }) => {
+    setSessionMenuOpen(open);
+    return {};
+  });
+  // Only the main window asks; another may have the focus by then.
+  registerHandler('ui:setZoomFactor', ({ factor }) => {
+    const window = findMainWindow();
+    if (!window) return { factor: 1 };
+    const applied = Math.min(2, Math.max(0.5, factor));
+    window.setZoom(applied);
+    return { factor: applied };
+  });
+  registerHandler('ui:getZoomFactor', () => ({ factor: findMainWindow()?.zoom() ?? 1 }));
 }

@@ -18,7 +18,7 @@ import {
 } from '../../ai/tasksAndDecisions';
 import { generateTitleSuggestion } from '../../ai/titleSuggestion';
 import { translateDecisions, translateSummary, translateTasks } from '../../ai/translations';
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
 import { gatherCarryOver } from '../../store/folderMembers';
 import { lensIdForExtraction } from '../../store/readings';
 
@@ -103,7 +103,7 @@ export function registerGeneratorHandlers(): void {
     async ({ sessionId, extractionId, lensId, outputLanguage }) => {
       const lens = lensId ?? (await lensIdForExtraction(sessionId, extractionId));
       await runExtractionLensPipeline(sessionId, extractionId, lens, outputLanguage);
-      return { ok: true };
+      return done;
     },
   );
 }

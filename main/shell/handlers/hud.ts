@@ -1,4 +1,4 @@
-import { emitEvent, registerHandler } from '../../core/ipc';
+import { done, emitEvent, registerHandler } from '../../core/ipc';
 import { recordRegion } from '../../recording/quickRecord';
 import {
   closeRegionOverlay,
@@ -12,19 +12,19 @@ import {
 export function registerHudHandlers(): void {
   registerHandler('hud:show', async () => {
     await showHudWindow();
-    return { ok: true };
+    return done;
   });
   registerHandler('hud:hide', () => {
     hideHudWindow();
-    return { ok: true };
+    return done;
   });
   registerHandler('recordingBorder:show', async (bounds) => {
     await showRecordingBorder(bounds);
-    return { ok: true };
+    return done;
   });
   registerHandler('recordingBorder:hide', () => {
     hideRecordingBorder();
-    return { ok: true };
+    return done;
   });
   registerHandler('quickRecord:openOverlay', async () => {
     await openRegionOverlay();
@@ -42,10 +42,10 @@ export function registerHudHandlers(): void {
   // One window's word for another: the main window's recording context acts, the HUD shows.
   registerHandler('hud:publishState', (state) => {
     emitEvent('recording:hudState', state);
-    return { ok: true };
+    return done;
   });
   registerHandler('recording:control', ({ kind }) => {
     emitEvent('recording:controlRequest', { kind });
-    return { ok: true };
+    return done;
   });
 }

@@ -1,4 +1,4 @@
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
 import {
   createOrganisation,
   deleteOrganisation,
@@ -25,6 +25,6 @@ export function registerOrganisationsHandlers(): void {
   }));
   registerHandler('organisations:delete', async ({ id }) => {
     await deleteOrganisation(id);
-    return { ok: true };
+    return done;
   });
 }

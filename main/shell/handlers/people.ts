@@ -1,4 +1,4 @@
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
 import { createPerson, deletePerson, readPeople, updatePerson } from '../../store/directory';
 import { getPersonProfile } from '../../store/profiles';
 
@@ -13,7 +13,7 @@ export function registerPeopleHandlers(): void {
   }));
   registerHandler('people:delete', async ({ id }) => {
     await deletePerson(id);
-    return { ok: true };
+    return done;
   });
 }
 

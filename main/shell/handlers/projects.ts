@@ -1,4 +1,4 @@
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
 import { createProject, deleteProject, readProjects, updateProject } from '../../store/directory';
 import { pictureBytes } from './people';
 
@@ -12,6 +12,6 @@ export function registerProjectsHandlers(): void {
   }));
   registerHandler('projects:delete', async ({ id }) => {
     await deleteProject(id);
-    return { ok: true };
+    return done;
   });
 }

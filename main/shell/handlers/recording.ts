@@ -1,6 +1,6 @@
 import type { ChannelRequest } from '../../../shared/contracts';
 import { CAPTURE_QUALITY_PRESETS } from '../../../shared/settings';
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
 import { getActiveRecording } from '../../recording/activeRecording';
 import {
   cancelPendingCaptureFallback,
@@ -58,7 +58,7 @@ export function registerRecordingHandlers(): void {
   registerHandler('capture:ready', async () => {
     // A page that was loaded again doesn't know what it recorded.
     if (!markCaptureRendererReady()) await restartCapture();
-    return { ok: true };
+    return done;
   });
   registerHandler('capture:frame', async ({ sessionId, index, jpeg }) => ({
     decision: await onCaptureFrame(sessionId, index, jpeg),
@@ -69,7 +69,7 @@ export function registerRecordingHandlers(): void {
   registerHandler('capture:event', (event) => {
     captureLog(event.sessionId, captureLogLine(event));
     actOn(event);
-    return { ok: true };
+    return done;
   });
 
   registerHandler('session:probeMedia', ({ filePath }) => probeImportMedia(filePath));
@@ -78,11 +78,11 @@ export function registerRecordingHandlers(): void {
   );
   registerHandler('import:videoFrame', async ({ sessionId, index, jpeg }) => {
     await writeImportedFrame(sessionId, index, jpeg);
-    return { ok: true };
+    return done;
   });
   registerHandler('import:videoFramesDone', ({ sessionId }) => {
     onImportFramesDone(sessionId);
-    return { ok: true };
+    return done;
   });
 
   registerHandler('screenshots:reduce', async ({ sessionId, preset, minIntervalSec }) => {

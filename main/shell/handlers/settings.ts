@@ -12,7 +12,7 @@ import {
   applyDictionaryToSession,
   suggestDictionaryCorrections,
 } from '../../ai/transcriptCorrections';
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
 import { getSettings, setSettingsFromWindow, settingsForWindow } from '../../core/settings';
 import { applyGlobalRecordShortcut } from '../../recording/quickRecord';
 import {
@@ -43,7 +43,7 @@ export function registerSettingsHandlers(): void {
   }));
   registerHandler('dictionary:remove', async ({ id }) => {
     await removeEntry(id);
-    return { ok: true };
+    return done;
   });
   registerHandler('dictionary:addAlias', async ({ term, alias }) => ({
     entry: await addAlias(term, alias),
