@@ -1,5 +1,6 @@
 import type { EventPayload } from '../../../shared/events';
 import { invoke } from '../../data/bridge';
+import { encode } from './pictures';
 
 type ExtractVideoCommand = Extract<EventPayload<'capture:command'>, { kind: 'extractVideo' }>;
 
@@ -14,7 +15,7 @@ export async function handleExtractVideo(command: ExtractVideoCommand): Promise<
   const video = document.createElement('video');
   const canvas = document.createElement('canvas');
   try {
-    Object.assign(video, { muted: true, playsInline: true, preload: 'auto' });
+    Object.assign(video, { muted: true, playsInline: true, preload: 'metadata' });
     video.crossOrigin = 'anonymous'; // else its frames may not be read
     const loaded = waitForEvent(video, 'loadedmetadata', METADATA_WITHIN_MS);
     video.src = videoUrl;
@@ -80,12 +81,9 @@ async function grabVideoFrame(
   const width = Math.max(1, Math.round(videoWidth * scale));
   const height = Math.max(1, Math.round(videoHeight * scale));
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
-  const context = canvas.getContext('2d');
+  const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return null;
   context.drawImage(video, 0, 0, width, height);
-  const quality = Math.min(1, Math.max(0.01, jpegQuality / 100));
-  const picture = await new Promise<Blob | null>((resolve) =>
-    canvas.toBlob(resolve, 'image/jpeg', quality),
-  );
-  return (await picture?.arrayBuffer()) ?? null;
+  const { data } = context.getImageData(0, 0, width, height);
+  return encode({ data, width, height }, maxWidth, jpegQuality);
 }

@@ -28,8 +28,7 @@ export function recordedMs(run: CaptureRun): number {
 async function sendPicture(run: CaptureRun, index: number, pixels: Pixels): Promise<void> {
   const { sessionId, jpegQuality } = run.settings;
   try {
-    const quality = Math.min(1, Math.max(0.01, jpegQuality / 100));
-    const jpeg = await encode(pixels, run.maxWidth, quality);
+    const jpeg = await encode(pixels, run.maxWidth, jpegQuality);
     await invoke('capture:frame', { sessionId, index, jpeg });
   } catch {
     // The picture is missing; the next one comes by itself.
@@ -39,13 +38,18 @@ async function sendPicture(run: CaptureRun, index: number, pixels: Pixels): Prom
 let worker: Worker | null = null;
 
 /**
- * On a thread of its own: a hidden page lets every picture wait for a second before it is encoded, and
+ * A JPEG picture of a quality from 1 to 100. It is made on a thread of its own: a hidden page lets every picture wait for a second before it is encoded, and
  * the last one before a stop would come too late.
  */
-function encode(pixels: Pixels, maxWidth: number, quality: number): Promise<ArrayBuffer> {
+export function encode(pixels: Pixels, maxWidth: number, quality: number): Promise<ArrayBuffer> {
   worker ??= new PictureWorker();
   const { port1, port2: reply } = new MessageChannel();
-  const request: PictureRequest = { pixels, maxWidth, quality, reply };
+  const request: PictureRequest = {
+    pixels,
+    maxWidth,
+    quality: Math.min(1, Math.max(0.01, quality / 100)),
+    reply,
+  };
   worker.postMessage(request, [reply, pixels.data.buffer]);
   return new Promise((resolve) => {
     port1.onmessage = ({ data }) => {
