@@ -27,6 +27,15 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }));
 
+/** Keeps the window busy up to the moment of the stop. */
+function stopWhileBusy(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const until = performance.now() + 2000;
+    while (performance.now() < until);
+    return (globalThis as unknown as WithRecording).recording.stop();
+  });
+}
+
 function startWithMicrophone(userData: string): Promise<RunningApp> {
   const browserArgs = [
     '--use-fake-device-for-media-stream',
@@ -47,6 +56,10 @@ function recordedAtLeast(page: Page, seconds: number): Promise<unknown> {
     const { recording } = globalThis as unknown as WithRecording;
     return recording.elapsedSec >= seconds;
   }, seconds);
+}
+
+function elapsedSec(page: Page): Promise<number> {
+  return page.evaluate(() => (globalThis as unknown as WithRecording).recording.elapsedSec);
 }
 
 function stop(page: Page): Promise<void> {
@@ -76,8 +89,8 @@ describe.concurrent('a recording of the microphone', () => {
     const { window } = app;
     await openRecording(window);
     const id = await start(window);
-    await recordedAtLeast(window, 12);
-    await stop(window);
+    await recordedAtLeast(window, 10);
+    await stopWhileBusy(window);
 
     const first = await chunks('sound', id);
     expect(first.map((chunk) => Math.floor(chunk.length / 160_000))).toEqual([1, 1, 0]);
@@ -85,6 +98,7 @@ describe.concurrent('a recording of the microphone', () => {
     expect([22, 24, 34].map((at) => first[0]!.readUInt16LE(at))).toEqual([1, 16000, 16]);
     const said = loudness(speechSamples(WORDS, LENGTH_SEC));
     const recorded = loudness(Buffer.concat(first.map((chunk) => chunk.subarray(44))));
+    expect(recorded.length / LOUDNESS_RATE).toBeGreaterThan(11.8);
     const whole = matchOf(recorded, said);
     const end = matchOf(recorded.slice(-5 * LOUDNESS_RATE), said);
     expect(whole.correlation).toBeGreaterThan(0.9);
@@ -109,6 +123,44 @@ describe.concurrent('a recording of the microphone', () => {
     const all = await chunks('sound', id);
     expect(all.slice(0, 3)).toEqual(first);
     expect(all).toHaveLength(4);
+    await app.stop();
+  });
+
+  test('can change its source when that is muted', async ({ expect }) => {
+    const app = await startApp({
+      userData: join(folder, 'muted'),
+      browserArgs: ['--use-fake-device-for-media-stream'], // beeps once a second
+    });
+    const { window } = app;
+    await openRecording(window);
+    await window.evaluate(() => {
+      const devices = navigator.mediaDevices;
+      const open = devices.getUserMedia.bind(devices);
+      devices.getUserMedia = async (wanted) => {
+        const stream = await open(wanted);
+        devices.getUserMedia = open;
+        for (const track of stream.getTracks()) track.enabled = false;
+        return stream;
+      };
+    });
+    const id = await start(window);
+    await window.getByText('Mic seems silent').waitFor();
+    await window.getByRole('combobox', { name: 'input device' }).click();
+    await window.getByRole('option', { name: 'Fake Audio Input 2' }).click();
+    const changedSec = await elapsedSec(window);
+    await recordedAtLeast(window, changedSec + 3);
+    await stop(window);
+
+    const samples = Buffer.concat((await chunks('muted', id)).map((chunk) => chunk.subarray(44)));
+    const loudestIn = (fromSec: number, toSec: number) => {
+      let loudest = 0;
+      for (let at = fromSec * 32_000; at + 2 <= Math.min(toSec * 32_000, samples.length); at += 2)
+        loudest = Math.max(loudest, Math.abs(samples.readInt16LE(at)));
+      return loudest;
+    };
+    expect(samples.length / 32_000).toBeCloseTo(await elapsedSec(window), 0);
+    expect(loudestIn(0, 6)).toBe(0);
+    expect(loudestIn(Math.ceil(changedSec) + 1, 60)).toBeGreaterThan(1000);
     await app.stop();
   });
 

@@ -9,7 +9,8 @@ function Reach() {
   return null;
 }
 
-createRoot(document.createElement('div')).render(
+const root = document.body.appendChild(document.createElement('div'));
+createRoot(root).render(
   <RecordingProvider>
     <Reach />
   </RecordingProvider>,
