@@ -1,5 +1,8 @@
 import type { Session } from '../../shared/session';
+import { invoke } from '../data/bridge';
 import { usePipelineRun } from '../data/pipelineBus';
+import { nothing } from '../data/sessionsBus';
+import { useLoaded } from '../data/useLoaded';
 import { phaseLabel } from '../recording/afterStop';
 import type { SessionActions, SessionPageState } from './page';
 import { type Phase, type PhaseRun, runPhases, usePhaseRun } from './pipelineRun';
@@ -21,8 +24,13 @@ export function usePhases(
 } {
   const run = usePhaseRun(session.id);
   const afterStop = usePipelineRun();
+  const { value } = useLoaded('', () => invoke('artifactTypes:list', {}), nothing);
   const ids = artifactTypeIds?.length ? artifactTypeIds : MEETING_PARTS;
-  const phases = ['transcribe', 'refine', ...ids].map((key) => ({ key, label: phaseLabel(key) }));
+  const phases = ['transcribe', 'refine', ...ids].map((key) => {
+    // What the user made up has no name in the catalog.
+    const own = value?.artifactTypes.find(({ id, builtin }) => id === key && !builtin);
+    return { key, label: own?.name ?? phaseLabel(key) };
+  });
   return {
     phases,
     run,
