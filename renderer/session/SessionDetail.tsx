@@ -73,8 +73,9 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
       if (target !== space) moveToSpace(sessionId, target);
     },
     reveal: () => revealSession(sessionId),
-    retranscribe: () => actions.transcribe({ restart: true }),
-    delete: actions.onClickDelete,
+    // A recording that runs is neither transcribed nor deleted.
+    retranscribe: () => isLive || actions.transcribe({ restart: true }),
+    delete: () => isLive || actions.onClickDelete(),
   });
 
   const { transcript, seekTo } = art;

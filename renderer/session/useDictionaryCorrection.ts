@@ -91,13 +91,14 @@ export function useDictionaryCorrection({
     const ticked = similar.map(({ word }) => word).filter((word) => checkedSimilar.has(word));
     const variants = [misheard, ...ticked];
     await attempt(async () => {
-      // One after the other: a failure leaves what was put right before it, and can be tried again.
-      for (const utterance of utterances) await correctUtterance(utterance, variants);
-      if (texts) await correctTexts(sessionId, texts, variants, correct);
-      for (const alias of savesToDictionary ? variants : []) {
-        if (alias.toLowerCase() === correct.toLowerCase()) continue;
-        await invoke('dictionary:addAlias', { term: correct, alias });
+      if (savesToDictionary) {
+        await learn(correct, variants);
+        // What is learned now is put right in the whole transcript at once.
+        await invoke('dictionary:applyToSession', { sessionId });
+      } else {
+        for (const utterance of utterances) await correctUtterance(utterance, variants);
       }
+      if (texts) await correctTexts(sessionId, texts, variants, correct);
       onClose();
     });
     onApplied();
@@ -128,6 +129,14 @@ export function useDictionaryCorrection({
       onApplied();
     },
   };
+}
+
+async function learn(term: string, variants: string[]): Promise<void> {
+  for (const alias of variants) {
+    if (alias.toLowerCase() !== term.toLowerCase()) {
+      await invoke('dictionary:addAlias', { term, alias });
+    }
+  }
 }
 
 async function correctTexts(
