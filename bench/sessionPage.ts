@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises';
-import { startApp } from '../test/app';
+import { sessionRow, startApp } from '../test/app';
 import { makeProfile, writeMeeting } from '../test/profile';
 import type { BenchRow } from './row';
 
@@ -28,7 +28,7 @@ const MEASURE = `(async () => {
   };
   const button = (text) =>
     [...document.querySelectorAll('article button')].find((one) => one.textContent.includes(text));
-  const rows = document.querySelectorAll('.session-row');
+  const rows = document.querySelectorAll('[aria-label="sessions"] button');
 
   const openings = [];
   for (let round = 0; round < 7; round++) {
@@ -82,7 +82,7 @@ export default async function (): Promise<BenchRow[]> {
   });
   const app = await startApp({ userData });
   try {
-    await app.window.locator('.session-row').first().waitFor();
+    await sessionRow(app.window).first().waitFor();
     const { openings, keys, frames } = (await app.window.evaluate(MEASURE)) as Record<
       'openings' | 'keys' | 'frames',
       number[]

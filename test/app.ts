@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 
 export interface AppOptions {
   env?: Record<string, string>;
@@ -75,6 +75,15 @@ export async function startApp(options: AppOptions = {}): Promise<RunningApp> {
     main.kill('SIGKILL');
     throw new Error(`${error}\n${log}`);
   }
+}
+
+/** In the sidebar's list. */
+export /** The sidebar's rows. */
+function sessionRow(page: Page, title = ''): Locator {
+  return page
+    .getByRole('list', { name: 'sessions' })
+    .getByRole('button')
+    .filter({ hasText: title });
 }
 
 function isMainWindow(page: Page): boolean {

@@ -2,10 +2,10 @@ import { readFile, rm } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type { AxeResults } from 'axe-core';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import type { View } from '../renderer/data/views';
-import { type RunningApp, startApp } from './app';
+import { type RunningApp, sessionRow, startApp } from './app';
 import { makeProfile } from './profile';
 
 let app: RunningApp | null = null;
@@ -22,14 +22,6 @@ async function open(): Promise<Page> {
   app = await startApp({ userData });
   await app.window.getByRole('main').waitFor();
   return app.window;
-}
-
-/** The sidebar's rows. */
-function sessionRow(page: Page, title = ''): Locator {
-  return page
-    .getByRole('list', { name: 'sessions' })
-    .getByRole('button')
-    .filter({ hasText: title });
 }
 
 test('opens as it was left, and never shows another theme or language on the way', async () => {

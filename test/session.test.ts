@@ -2,7 +2,7 @@ import { access, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
-import { type RunningApp, startApp } from './app';
+import { type RunningApp, sessionRow, startApp } from './app';
 import { makeProfile, sessionFolder, writeMeeting, writeReading } from './profile';
 import { startModelServer } from './standIn/modelServer';
 import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
@@ -22,7 +22,7 @@ afterEach(async () => {
 async function open(env: Record<string, string> = {}): Promise<Page> {
   await app?.stop();
   app = await startApp({ userData, env });
-  await app.window.locator('.session-row', { hasText: 'Gate readers' }).click();
+  await sessionRow(app.window, 'Gate readers').click();
   return app.window;
 }
 
@@ -262,7 +262,7 @@ test('a summary is read while it is written, also by who comes late', async () =
   // Until the new one is whole, the old one can be read.
   await summary.getByText('We asked bilettverke.').waitFor();
   await page.getByRole('button', { name: 'People' }).click();
-  await page.locator('.session-row').click();
+  await sessionRow(page).click();
   await summary.getByText('Gate 0 is').waitFor();
   expect(await readFile(file('summary.md'), 'utf8')).toBe('We asked bilettverke.\n');
   await expect
