@@ -20,8 +20,8 @@ export const BUILD = {
     sync: 'https://sync.orbelo.invalid',
     updateFeed: 'https://updates.orbelo.invalid',
   },
-  /** Speech-model files are taken from here. */
-  modelHub: 'https://models.orbelo.invalid',
+  /** Speech-model files are taken from here: where the speech program's own documentation has them. */
+  modelHub: 'https://huggingface.co',
   /** The maker's public key (PEM) that update downloads are checked with; empty refuses every update. */
   updatePublicKey: '',
 } as const;

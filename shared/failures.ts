@@ -18,6 +18,9 @@ export const FAILURE_CODES = [
 
   /** Secrets are kept with its help only. */
   'keyring-closed',
+  /** It is being recorded or transcribed. */
+  'session-busy',
+  'name-taken',
 
   // The language model.
   'no-llm',
@@ -49,6 +52,9 @@ export const FAILURE_CODES = [
   'speech-program-failed',
   'out-of-memory',
   'download-damaged',
+
+  /** No screen or window to record, or not the chosen one. */
+  'source-missing',
 
   // The microphone.
   'mic-refused',

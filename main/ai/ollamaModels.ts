@@ -1,9 +1,10 @@
 import type { ChannelReply } from '../../shared/contracts';
 import type { EventPayload } from '../../shared/events';
+import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import { emitEvent } from '../core/ipc';
-import { linesOf, parseObject, postJson } from '../worker-ai/http';
-import { DEFAULT_URL, ensureOllamaRunning, withoutSlash } from './ollamaServer';
+import { linesOf, parseObject, postJson, refusal } from '../worker-ai/http';
+import { ensureOllamaRunning } from './ollamaServer';
 
 const LIST_TIMEOUT_MS = 2500;
 
@@ -14,7 +15,7 @@ export async function listOllamaModels(
     const baseUrl = await serverAddress(url);
     const signal = AbortSignal.timeout(LIST_TIMEOUT_MS);
     const answer = await fetch(`${baseUrl}/api/tags`, { signal });
-    if (!answer.ok) return { reachable: false, models: [], error: `HTTP ${answer.status}` };
+    if (!answer.ok) throw refusal(answer.status, `HTTP ${answer.status}`);
     const { models = [] } = (await answer.json()) as {
       models?: { name: string; size?: unknown }[];
     };
@@ -57,7 +58,7 @@ export async function pullOllamaModel(
         ...(typeof line.total === 'number' && { bytesTotal: line.total }),
       });
     }
-    if (!isDownload) return failed('This is no model server.');
+    if (!isDownload) throw failure('llm-wrong-address', 'the answer is no download');
     report({ status: 'success', finished: { ok: true } });
     return { ok: true };
   } catch (error) {
@@ -66,6 +67,7 @@ export async function pullOllamaModel(
 }
 
 async function serverAddress(url?: string): Promise<string> {
-  const server = await ensureOllamaRunning(url).catch(() => null);
-  return withoutSlash(server?.baseUrl ?? url ?? DEFAULT_URL);
+  const { reachable, baseUrl, error } = await ensureOllamaRunning(url);
+  if (!reachable) throw new Error(error);
+  return baseUrl;
 }

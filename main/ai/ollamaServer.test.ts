@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
 import { installModelProgram, startModelServer } from '../../test/standIn/modelServer';
@@ -37,9 +36,11 @@ test.skipIf(!isFree)(
     await pushLlmConfigToWorker();
     const chat = () =>
       aiWorker.call('worker:llmChat', { messages: [{ role: 'user', content: 'Say "ok"' }] });
-    await expect(chat()).rejects.toThrow('llm-server-missing: bundled ollama binary missing');
+    vi.stubEnv('PATH', userDataFile('bin'));
+    await expect(chat()).rejects.toThrow('llm-server-missing');
 
-    await installModelProgram(join(userDataFile('resources'), 'ollama', 'bin'));
+    // None ships with this build, but the user has one.
+    await installModelProgram(userDataFile('bin'));
     sent.length = 0;
     const answers = await Promise.all([chat(), chat()]);
     expect(answers.map(({ text }) => text)).toEqual(['ok', 'ok']);

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { platform } from '../../platform';
 import { type FailureCode, failure } from '../../shared/failures';
+import { findInPath } from '../core/helperPrograms';
 import { emitEvent } from '../core/ipc';
 
 /** The user's own server. */
@@ -27,8 +28,8 @@ export interface OllamaServer {
 }
 
 /**
- * Finds a local model server, or starts the one that ships with Orbelo. A server that the user has
- * set up at another address is only asked.
+ * Finds a local model server, or starts the one that ships with Orbelo or is installed. A server that
+ * the user has set up at another address is only asked.
  */
 export async function ensureOllamaRunning(
   baseUrl: string = DEFAULT_URL,
@@ -68,7 +69,7 @@ export function isLocalhost(url: string): boolean {
   }
 }
 
-export function withoutSlash(url: string): string {
+function withoutSlash(url: string): string {
   return url.replace(/\/$/, '');
 }
 
@@ -83,16 +84,8 @@ let launch: Promise<boolean> | null = null;
 
 /** Callers that arrive during a start wait for the same one. */
 async function startManaged(timeoutMs: number): Promise<OllamaServer> {
-  const program = ollamaBinaryPath();
-  if (!existsSync(program)) {
-    const hint = platform.app.isPackaged
-      ? 'reinstall the app'
-      : 'run your own server with "ollama serve", or put the program there';
-    return failedStart(
-      `bundled ollama binary missing — ${hint} (${program})`,
-      'llm-server-missing',
-    );
-  }
+  const program = ollamaProgram();
+  if (!program) return failedStart('no ollama program is installed', 'llm-server-missing');
   if (!launch) {
     emitEvent('llm:ollamaAutostart', { phase: 'starting' });
     launch = launchManagedAndWait(program, timeoutMs).finally(() => {
@@ -101,16 +94,18 @@ async function startManaged(timeoutMs: number): Promise<OllamaServer> {
   }
   if (!(await launch)) {
     return failedStart(
-      'bundled ollama did not become ready in time — the daemon failed to start or is still loading',
+      `${program} did not become ready in time — it failed to start or is still loading`,
     );
   }
   emitEvent('llm:ollamaAutostart', { phase: 'done', ok: true });
   return { reachable: true, baseUrl: MANAGED_URL, alreadyRunning: false };
 }
 
-function ollamaBinaryPath(): string {
+/** The one that ships with this build, else the user's own. */
+function ollamaProgram(): string | null {
   const name = process.platform === 'win32' ? 'ollama.exe' : 'ollama';
-  return join(platform.app.resourcesPath(), 'ollama', 'bin', name);
+  const shipped = join(platform.app.resourcesPath(), 'ollama', 'bin', name);
+  return existsSync(shipped) ? shipped : findInPath(name);
 }
 
 async function launchManagedAndWait(program: string, timeoutMs: number): Promise<boolean> {

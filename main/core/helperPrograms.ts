@@ -138,12 +138,13 @@ export function helperInstalled(name: HelperName): boolean {
   if (!path || !statSync(path, { throwIfNoEntry: false })?.isFile()) return false;
   const behind = BEHIND_SCRIPT[name];
   const isOwnScript = process.platform === 'linux' && !process.env[SETTING[name]];
-  return !behind || !isOwnScript || isInPath(behind);
+  return !behind || !isOwnScript || findInPath(behind) !== null;
 }
 
-function isInPath(program: string): boolean {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return folders.some((folder) => folder !== '' && existsSync(join(folder, program)));
+/** A program that the user has installed. */
+export function findInPath(program: string): string | null {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder !== '');
+  return folders.map((folder) => join(folder, program)).find((path) => existsSync(path)) ?? null;
 }
 
 /** Keys and tokens of the program's own environment are nothing a helper needs to know. */

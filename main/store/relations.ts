@@ -1,3 +1,4 @@
+import { failure } from '../../shared/failures';
 import {
   DEFAULT_RELATION_TYPES,
   type EntityKind,
@@ -27,7 +28,7 @@ export type RelationTypePatch = Partial<Omit<NewRelationType, 'id' | 'aKind' | '
 export async function createRelationType(input: NewRelationType): Promise<RelationType> {
   const { relationTypes } = await changeTypes((types) => {
     if (types.some(({ id }) => id === input.id)) {
-      throw new Error(`relation type "${input.id}" already exists`);
+      throw failure('name-taken', `relation type "${input.id}" already exists`);
     }
     const { id, aKind, bKind, properties, color } = input;
     const created = { id, aKind, bKind, properties, color, createdAt: now(), ...textsOf(input) };

@@ -1,3 +1,4 @@
+import { failure } from '../../shared/failures';
 import { assertSessionId } from './foundations';
 
 // Who is at work on a session for longer than one change of a file. Whoever is claims the session
@@ -43,7 +44,7 @@ export function isInUse(sessionId: string, use: SessionUse): boolean {
 /** For whoever changes files that such a use would write over. */
 export function assertNotInUse(sessionId: string, use: SessionUse): void {
   assertSessionId(sessionId);
-  if (isInUse(sessionId, use)) throw new Error(REFUSALS[use]);
+  if (isInUse(sessionId, use)) throw failure('session-busy', REFUSALS[use]);
 }
 
 /** Answers whether there was one. It may take a while to end: see `endUse`. */

@@ -10,6 +10,8 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   EACCES: 'failure.noAccess',
   EROFS: 'failure.noAccess',
   'keyring-closed': 'failure.keyringClosed',
+  'session-busy': 'failure.sessionBusy',
+  'name-taken': 'failure.nameTaken',
   'no-llm': 'ai.setup.help',
   'llm-server-missing': 'failure.llmServerMissing',
   'llm-server-down': 'failure.llmServerDown',
@@ -33,6 +35,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'speech-program-failed': 'failure.speechProgramFailed',
   'out-of-memory': 'failure.outOfMemory',
   'download-damaged': 'failure.downloadDamaged',
+  'source-missing': 'failure.sourceMissing',
   'mic-refused': 'failure.micRefused',
   'mic-missing': 'failure.micMissing',
   'mic-failed': 'failure.micFailed',
@@ -43,8 +46,20 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'converter-missing': 'failure.converterMissing',
 };
 
+/** Where the thing can be had that is missing. */
+const LINKS: Partial<Record<FailureCode, string>> = {
+  'llm-server-missing': 'https://ollama.com/download',
+};
+
 /** The key of the sentence that says it, unless the failure is an unforeseen one, and the program's own words. */
-export function explain(failure: unknown): { sentence?: TextKey; details: string } {
+export function explain(failure: unknown): { sentence?: TextKey; link?: string; details: string } {
   const code = codeOf(failure);
-  return { sentence: code ? SENTENCES[code] : undefined, details: wordsOf(failure) };
+  if (!code) return { details: wordsOf(failure) };
+  return { sentence: SENTENCES[code], link: LINKS[code], details: wordsOf(failure) };
+}
+
+/** Another try can only end in the same way where nothing was said, or while the speech model is missing. */
+export function isWorthRetrying(failure: unknown): boolean {
+  const code = codeOf(failure);
+  return !code || !['no-speech', 'speech-model-missing', 'speech-model-damaged'].includes(code);
 }

@@ -1,29 +1,19 @@
-import { useTranslation } from 'react-i18next';
-import type { TextKey } from '../../shared/translations';
-import { explain } from '../data/failures';
-import { ErrorLine } from '../ui/messages';
-import styles from './FailureLine.module.css';
+import { codeOf } from '../../shared/failures';
+import { FailureSentence, type ShownFailure } from './FailureSentence';
+import { LanguageModelDownload, SpeechModelDownload } from './ModelDownload';
 
-/** Any failure (an error or the text of one) as a plain sentence, with the program's own words behind it. */
-export function FailureLine({
-  of: failure,
-  otherwise = 'pipeline.progress.errorTitle',
-}: {
-  of: unknown;
-  /** The key of what to say when the failure has no sentence of its own. */
-  otherwise?: TextKey;
-}) {
-  const { t } = useTranslation();
-  const { sentence = otherwise, details } = explain(failure);
+/**
+ * Any failure, as people read it: what happened, in a sentence, and the download of the model when one
+ * was missing. `onSolved` is called once the model is there.
+ */
+export function FailureLine({ onSolved, ...failure }: ShownFailure & { onSolved?: () => void }) {
+  const code = codeOf(failure.of);
   return (
-    <ErrorLine>
-      {t(sentence)}
-      {details && (
-        <details className={styles.details}>
-          <summary>{t('failure.details')}</summary>
-          <pre>{details}</pre>
-        </details>
+    <FailureSentence {...failure}>
+      {(code === 'speech-model-missing' || code === 'speech-model-damaged') && (
+        <SpeechModelDownload onReady={onSolved} />
       )}
-    </ErrorLine>
+      {code === 'llm-model-missing' && <LanguageModelDownload onReady={onSolved} />}
+    </FailureSentence>
   );
 }

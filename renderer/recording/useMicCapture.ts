@@ -93,6 +93,8 @@ export function useMicCapture({
   /** Tells a microphone that opens too late that nobody wants it any more. */
   const attempt = useRef(0);
   const underWay = useRef(new Set<Promise<void>>());
+  /** Kept until there is room for them again. */
+  const unwritten = useRef<MicChunk[]>([]);
   const peak = useRef(0);
 
   const refreshDevices = useCallback(async () => {
@@ -110,21 +112,33 @@ export function useMicCapture({
     }
   }, [update]);
 
-  const flushChunk = useCallback((from: Live) => {
-    const chunk = from.buffer.take();
-    if (!chunk) return;
-    const index = from.nextIndex++;
-    setState((before) => ({ ...before, chunkCount: before.chunkCount + 1 }));
+  const hand = useCallback((chunk: MicChunk) => {
     const handled = handler
-      .current({ index, ...chunk })
+      .current(chunk)
       .then(
-        // What stood in the way, such as a full disk, is over.
-        () => setChunkError(null),
-        (error) => setChunkError(messageOf(error)),
+        () => {
+          // What stood in the way, such as a full disk, is over.
+          setChunkError(null);
+          unwritten.current.splice(0).forEach(hand);
+        },
+        (error) => {
+          unwritten.current.push(chunk);
+          setChunkError(messageOf(error));
+        },
       )
       .finally(() => underWay.current.delete(handled));
     underWay.current.add(handled);
   }, []);
+
+  const flushChunk = useCallback(
+    (from: Live) => {
+      const chunk = from.buffer.take();
+      if (!chunk) return;
+      hand({ index: from.nextIndex++, ...chunk });
+      setState((before) => ({ ...before, chunkCount: before.chunkCount + 1 }));
+    },
+    [hand],
+  );
 
   const stop = useCallback(async () => {
     attempt.current += 1;
@@ -138,10 +152,11 @@ export function useMicCapture({
       window.clearInterval(ended.ticker);
       flushChunk(ended);
     }
-    await Promise.all(underWay.current);
+    unwritten.current.splice(0).forEach(hand);
+    while (underWay.current.size > 0) await Promise.all(underWay.current);
     peak.current = 0;
     update({ recording: false, paused: false });
-  }, [flushChunk, update]);
+  }, [flushChunk, hand, update]);
 
   /** Its sound counts only while it is the recorded one. Null when it opened too late. */
   const openDevice = useCallback(
@@ -172,6 +187,7 @@ export function useMicCapture({
     async (deviceId) => {
       update({ error: null, chunkCount: 0, elapsedSec: 0 });
       setChunkError(null);
+      unwritten.current = [];
       if (deviceId) update({ selectedDeviceId: deviceId });
       try {
         opened.current = await openDevice(deviceId ?? selected.current);

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
+import { isWorthRetrying } from '../data/failures';
 import { usePipelineRun } from '../data/pipelineBus';
 import { FailureLine } from '../parts/FailureLine';
 import { retryAfterStopArtifacts } from '../recording/afterStop';
@@ -39,14 +40,21 @@ export function PipelineIndicator({ sessionId }: { sessionId: string }) {
 }
 
 /** Why that run came to nothing, and the way to try it again. */
-export function PipelineFailure({ sessionId }: { sessionId: string }) {
+export function PipelineFailure({
+  sessionId,
+  toldBelow,
+}: {
+  sessionId: string;
+  /** The failure that stands in the place of the transcript. */
+  toldBelow: string | null;
+}) {
   const { t } = useTranslation();
   const { error, status, ...run } = usePipelineRun();
   const [isRetrying, setIsRetrying] = useState(false);
-  // That nothing was said, the page says by itself.
-  if (run.sessionId !== sessionId || status !== 'error' || codeOf(error) === 'no-speech') {
-    return null;
-  }
+  if (run.sessionId !== sessionId || status !== 'error' || error === toldBelow) return null;
+  // The page says by itself that nothing was said, and offers the speech model.
+  const code = codeOf(error);
+  if (code === 'no-speech' || code === 'speech-model-missing') return null;
   const retry = () => {
     setIsRetrying(true);
     retryAfterStopArtifacts(sessionId)
@@ -55,10 +63,12 @@ export function PipelineFailure({ sessionId }: { sessionId: string }) {
   };
   return (
     <div className={styles.failure}>
-      <FailureLine of={error} />
-      <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
-        {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
-      </Button>
+      <FailureLine of={error} onSolved={retry} />
+      {isWorthRetrying(error) && (
+        <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
+          {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
+        </Button>
+      )}
     </div>
   );
 }

@@ -117,7 +117,7 @@ export function SessionDetailHeader({
       {art.notesText.trim() && (
         <HeaderNote text={art.notesText.trim()} onOpen={() => art.setNotesOpen(true)} />
       )}
-      <PipelineFailure sessionId={sessionId} />
+      <PipelineFailure sessionId={sessionId} toldBelow={art.transcribeError} />
       {isEditTab && (
         <div className={styles.storage}>
           <SessionSizes

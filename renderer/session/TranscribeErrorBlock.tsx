@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
+import { messageOf } from '../../shared/messageOf';
 import type { ModelId } from '../../shared/settings';
 import { MODEL_CATALOG } from '../../shared/speechModels';
 import { patchSettings, useSettings } from '../data/settings';
@@ -33,7 +34,8 @@ export function TranscribeErrorBlock({
       </p>
     );
   }
-  if (code !== 'out-of-memory') return <FailureLine of={transcribeError} />;
+  if (code === 'speech-model-missing') return null; // its download stands above
+  if (code !== 'out-of-memory') return <FailureLine of={transcribeError} onSolved={onRetry} />;
 
   const lighter = lighterModel(whisperModel);
   const { tier = 'basic' } = MODEL_CATALOG[lighter];
@@ -41,7 +43,7 @@ export function TranscribeErrorBlock({
     try {
       await patchSettings({ whisperModel: lighter });
     } catch (error) {
-      return setTranscribeError(t('session.transcribe.switchModelFailed', { error }));
+      return setTranscribeError(messageOf(error));
     }
     await onRetry();
   };

@@ -4,6 +4,7 @@ import type { TranscriptWire } from '../../shared/contracts/transcription';
 import type { Session } from '../../shared/session';
 import { formatSec } from '../data/format';
 import { useSettings } from '../data/settings';
+import { NeedsSpeechModel } from '../parts/ModelDownload';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Progress } from '../ui/messages';
@@ -72,41 +73,43 @@ export function TranscriptionBar({
           <StopButton sessionId={session.id} />
         </div>
       ) : (
-        <div className={styles.row}>
-          {checkpoint || !transcript ? (
-            <Button size="sm" onClick={begin}>
-              <Icon name="play" className="icon-solid" />
-              <span className="sentence">
-                {checkpoint
-                  ? t('session.transcribe.resume', timesOf(checkpoint))
-                  : t('session.transcribe.transcribe')}
-              </span>
-            </Button>
-          ) : (
-            !isBroken && (
+        <NeedsSpeechModel>
+          <div className={styles.row}>
+            {checkpoint || !transcript ? (
+              <Button size="sm" onClick={begin}>
+                <Icon name="play" className="icon-solid" />
+                <span className="sentence">
+                  {checkpoint
+                    ? t('session.transcribe.resume', timesOf(checkpoint))
+                    : t('session.transcribe.transcribe')}
+                </span>
+              </Button>
+            ) : (
+              !isBroken && (
+                <Button
+                  variant="neutral"
+                  size="sm"
+                  title={t('session.transcribe.reTranscribeTooltip')}
+                  onClick={restart}
+                >
+                  <Icon name="refresh" />
+                  <span className="sentence">{t('session.transcribe.reTranscribe')}</span>
+                </Button>
+              )
+            )}
+            {checkpoint && (
               <Button
                 variant="neutral"
                 size="sm"
-                title={t('session.transcribe.reTranscribeTooltip')}
+                title={t('session.transcribe.restartTooltip')}
                 onClick={restart}
               >
-                <Icon name="refresh" />
-                <span className="sentence">{t('session.transcribe.reTranscribe')}</span>
+                <span className="sentence">{t('session.transcribe.restart')}</span>
               </Button>
-            )
-          )}
-          {checkpoint && (
-            <Button
-              variant="neutral"
-              size="sm"
-              title={t('session.transcribe.restartTooltip')}
-              onClick={restart}
-            >
-              <span className="sentence">{t('session.transcribe.restart')}</span>
-            </Button>
-          )}
-          <TranscribeChoices art={art} hasBothTracks={hasBothTracks} disabled={false} />
-        </div>
+            )}
+            <TranscribeChoices art={art} hasBothTracks={hasBothTracks} disabled={false} />
+          </div>
+        </NeedsSpeechModel>
       )}
       {isBroken && (
         <DegradedTranscriptBlock

@@ -46,8 +46,8 @@ function ProviderForm({ config }: { config: LlmConfig }) {
   const [outcome, setOutcome] = useState<Outcome | null>(null);
 
   /** Saved first, because the test asks the provider that is in force. */
-  const saveAndTest = async (event: FormEvent) => {
-    event.preventDefault();
+  const saveAndTest = async (event?: FormEvent) => {
+    event?.preventDefault();
     setBusy(true);
     setOutcome(null);
     try {
@@ -82,7 +82,7 @@ function ProviderForm({ config }: { config: LlmConfig }) {
         options={[
           ['ollama', t('settings.ai.ollama.label')],
           ['openai', t('settings.ai.openai.label')],
-          ...(can('cloudAi')
+          ...(can('cloudAi') && (config.cloudTokenPresent || config.provider === 'orbelo-cloud')
             ? [['orbelo-cloud', t('settings.ai.orbeloCloud.label')] as const]
             : []),
         ]}
@@ -121,7 +121,7 @@ function ProviderForm({ config }: { config: LlmConfig }) {
           </span>
         )}
       </div>
-      {outcome?.ok === false && <FailureLine of={outcome.text} />}
+      {outcome?.ok === false && <FailureLine of={outcome.text} onSolved={saveAndTest} />}
     </form>
   );
 }

@@ -27,6 +27,7 @@ export function AiStep({
 }) {
   const { t } = useTranslation();
   const [choice, setChoice] = useState<'local' | 'cloud'>('local');
+  /** Without one there is nothing to do about Orbelo Cloud here. */
   const [hasAccount, setHasAccount] = useState(false);
   const [isPulling, setIsPulling] = useState(false);
 
@@ -52,11 +53,11 @@ export function AiStep({
           isChosen={choice === 'local'}
           onChoose={() => setChoice('local')}
         />
-        {can('cloudAi') && (
+        {hasAccount && (
           <OptionCard
             icon="sparkles"
             title={t('setup.ai.cloudCard')}
-            text={t(hasAccount ? 'setup.ai.cloudBlurbReady' : 'setup.ai.cloudBlurb')}
+            text={t('setup.ai.cloudBlurbReady')}
             isChosen={choice === 'cloud'}
             onChoose={() => setChoice('cloud')}
           />
@@ -74,16 +75,12 @@ export function AiStep({
       </div>
       {choice === 'cloud' && (
         <div>
-          {hasAccount && (
-            <p className={styles.readyLine}>
-              <Icon name="check" />
-              {t('settings.ai.orbeloCloud.readyTitle')}
-            </p>
-          )}
+          <p className={styles.readyLine}>
+            <Icon name="check" />
+            {t('settings.ai.orbeloCloud.readyTitle')}
+          </p>
           <div className={styles.actions}>
-            <Button disabled={!hasAccount} onClick={onCloud}>
-              {t('setup.studyAi.cloudTitle')}
-            </Button>
+            <Button onClick={onCloud}>{t('setup.studyAi.cloudTitle')}</Button>
           </div>
         </div>
       )}

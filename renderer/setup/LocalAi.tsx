@@ -1,14 +1,14 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { EventPayload } from '../../shared/events';
 import { messageOf } from '../../shared/messageOf';
-import { invoke, subscribe } from '../data/bridge';
+import { invoke } from '../data/bridge';
+import { useLanguageModelDownload } from '../data/modelDownloads';
 import { FailureLine } from '../parts/FailureLine';
+import { DownloadFailure, DownloadProgress } from '../parts/ModelDownload';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Input, Label } from '../ui/fields';
 import { Icon } from '../ui/Icon';
-import { Progress } from '../ui/messages';
 import { DEFAULT_OLLAMA_MODEL } from './answers';
 import styles from './setup.module.css';
 
@@ -28,8 +28,13 @@ export function LocalAi({
   const { engine, check } = useEngine();
   const name = model.trim();
   const isInstalled = engine.state === 'reachable' && engine.models.includes(name);
-  const { pull, isPulling, startPull } = useModelPull(name, onReady);
+  const [download, startDownload] = useLanguageModelDownload(name);
+  const isPulling = download.state === 'running';
   useEffect(() => onPulling(isPulling), [isPulling, onPulling]);
+  const ready = useEffectEvent(onReady);
+  useEffect(() => {
+    if (download.state === 'done') ready();
+  }, [download.state]);
 
   if (engine.state === 'checking') return <p className={styles.help}>{t('common.loading')}</p>;
   if (engine.state === 'unreachable') {
@@ -60,12 +65,10 @@ export function LocalAi({
         />
         {isInstalled && <p className="field-help">{t('setup.alreadyInstalled')}</p>}
       </div>
-      {isPulling && pull && <PullProgress {...pull} />}
-      {pull?.finished?.ok === false && pull.name === name && (
-        <FailureLine of={pull.finished.error} />
-      )}
+      {isPulling && <DownloadProgress {...download} />}
+      {download.state === 'failed' && <DownloadFailure of={download.error} />}
       <div className={styles.actions}>
-        <Button disabled={isPulling || !name} onClick={isInstalled ? onReady : startPull}>
+        <Button disabled={isPulling || !name} onClick={isInstalled ? onReady : startDownload}>
           {isPulling
             ? t('setup.pulling')
             : isInstalled
@@ -104,51 +107,4 @@ function useEngine(): { engine: Engine; check: () => void } {
   }, []);
   useEffect(check, [check]);
   return { engine, check };
-}
-
-type Pull = EventPayload<'llm:ollamaPullProgress'>;
-
-function useModelPull(name: string, onPulled: () => void) {
-  const [pull, setPull] = useState<Pull | null>(null);
-  const [isPulling, setIsPulling] = useState(false);
-  const stopListening = useRef<(() => void) | null>(null);
-  const isGone = useRef(false);
-  useEffect(() => {
-    isGone.current = false;
-    return () => {
-      isGone.current = true;
-      stopListening.current?.();
-    };
-  }, []);
-
-  const startPull = async () => {
-    setIsPulling(true);
-    setPull({ name, status: 'starting' });
-    stopListening.current = subscribe('llm:ollamaPullProgress', (progress) => {
-      if (progress.name === name) setPull(progress);
-    });
-    const answer = await invoke('llm:ollamaPull', { name }).catch((failure) => ({
-      ok: false,
-      error: messageOf(failure),
-    }));
-    stopListening.current();
-    // The user may have finished without it meanwhile.
-    if (isGone.current) return;
-    setIsPulling(false);
-    if (answer.ok) return onPulled();
-    const error = answer.error ?? '';
-    setPull({ name, status: 'error', finished: { ok: false, error } });
-  };
-  return { pull, isPulling, startPull };
-}
-
-function PullProgress({ status, bytesDone = 0, bytesTotal = 0 }: Pull) {
-  const { t } = useTranslation();
-  const part = bytesTotal > 0 ? Math.min(1, bytesDone / bytesTotal) : null;
-  return (
-    <div className={cn(styles.download, part === null && styles.unmeasured)}>
-      <Progress part={part ?? 1} label={t('setup.pulling')} />
-      <p>{part === null ? status : `${status} · ${(part * 100).toFixed(0)}%`}</p>
-    </div>
-  );
 }

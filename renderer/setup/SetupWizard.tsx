@@ -7,6 +7,7 @@ import type { LanguageCode, ModelId, Settings, UiLanguage } from '../../shared/s
 import { MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke } from '../data/bridge';
 import { applyUiLanguage } from '../data/i18n';
+import { useSpeechModelDownload } from '../data/modelDownloads';
 import { writeActiveSpace } from '../data/space';
 import { BrandWordmark } from '../parts/Brand';
 import { FailureLine } from '../parts/FailureLine';
@@ -24,7 +25,6 @@ import {
 import { LanguageStep } from './LanguageStep';
 import styles from './setup.module.css';
 import { UsecaseStep } from './UsecaseStep';
-import { useSpeechModel } from './useSpeechModel';
 import { WhisperStep } from './WhisperStep';
 
 type StepName = 'usecase' | 'languages' | 'whisper' | 'ai' | 'done';
@@ -80,7 +80,11 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
   const [model, setModel] = useState(DEFAULT_OLLAMA_MODEL);
   const [saveError, setSaveError] = useState<string | null>(null);
   const isSaving = useRef(false);
-  const speechModel = useSpeechModel(installedModels);
+  const [download, startDownload] = useSpeechModelDownload(SETUP_MODEL);
+  // Whoever skipped the wait is further on already.
+  useEffect(() => {
+    if (download.state === 'done') setStep((now) => (now === 'whisper' ? 'ai' : now));
+  }, [download.state]);
 
   const finish = async (llm: Settings['llm']) => {
     const { selected, primary } = spoken;
@@ -136,14 +140,8 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
         {step === 'whisper' && (
           <WhisperStep
             sizeMB={Math.round(MODEL_CATALOG[SETUP_MODEL].approxBytes / 1024 / 1024)}
-            alreadyInstalled={speechModel.isInstalled}
-            progress={speechModel.progress}
-            error={speechModel.error}
-            onDownload={async () => {
-              const isThere = await speechModel.download();
-              // Whoever skipped the wait is further on already.
-              if (isThere) setStep((now) => (now === 'whisper' ? 'ai' : now));
-            }}
+            download={installedModels.has(SETUP_MODEL) ? { state: 'done' } : download}
+            onDownload={startDownload}
             onSkip={() => setStep('ai')}
             onContinue={() => setStep('ai')}
           />

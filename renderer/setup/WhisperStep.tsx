@@ -1,27 +1,21 @@
 import { useTranslation } from 'react-i18next';
-import { FailureLine } from '../parts/FailureLine';
+import type { Download } from '../data/modelDownloads';
+import { DownloadFailure, DownloadProgress } from '../parts/ModelDownload';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
-import { Progress } from '../ui/messages';
 import { Step } from './Step';
 import styles from './setup.module.css';
 
-const MIB = 1024 * 1024;
-
 export function WhisperStep({
   sizeMB,
-  alreadyInstalled,
-  progress,
-  error,
+  download,
   onDownload,
   onSkip,
   onContinue,
 }: {
   sizeMB: number;
-  alreadyInstalled: boolean;
-  /** In bytes. */
-  progress: { done: number; total: number } | null;
-  error: string | null;
+  /** Done when the model is there, however it came. */
+  download: Download;
   onDownload: () => void;
   onSkip: () => void;
   onContinue: () => void;
@@ -34,7 +28,7 @@ export function WhisperStep({
   );
   return (
     <Step title={t('setup.whisper.title')} help={t('setup.whisper.help')}>
-      {alreadyInstalled ? (
+      {download.state === 'done' ? (
         <>
           <p className={styles.readyLine}>
             <Icon name="check" />
@@ -44,14 +38,14 @@ export function WhisperStep({
             <Button onClick={onContinue}>{t('common.continue')}</Button>
           </div>
         </>
-      ) : progress ? (
+      ) : download.state === 'running' ? (
         <>
-          <DownloadProgress {...progress} />
+          <DownloadProgress {...download} />
           <div className={styles.actions}>{skip}</div>
         </>
       ) : (
         <>
-          {error && <FailureLine of={error} />}
+          {download.state === 'failed' && <DownloadFailure of={download.error} />}
           <div className={styles.actions}>
             <Button onClick={onDownload}>{t('setup.whisper.download', { size: sizeMB })}</Button>
             {skip}
@@ -59,22 +53,5 @@ export function WhisperStep({
         </>
       )}
     </Step>
-  );
-}
-
-function DownloadProgress({ done, total }: { done: number; total: number }) {
-  const { t } = useTranslation();
-  const part = total > 0 ? Math.min(1, done / total) : 0;
-  return (
-    <div className={styles.download}>
-      <p>{t('setup.downloadingModel')}</p>
-      <Progress part={part} label={t('setup.downloadingModel')} />
-      <p>
-        <span>
-          {(done / MIB).toFixed(1)} / {(total / MIB).toFixed(0)} MB
-        </span>
-        <span>{(part * 100).toFixed(0)}%</span>
-      </p>
-    </div>
   );
 }

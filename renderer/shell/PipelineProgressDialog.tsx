@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
 import type { Space } from '../../shared/session';
 import type { TextKey } from '../../shared/translations';
+import { isWorthRetrying } from '../data/failures';
 import { useNavigate } from '../data/navigation';
 import { type PipelineState, pipelineBus } from '../data/pipelineBus';
 import { useAiStatus } from '../parts/AiStatus';
@@ -104,7 +105,7 @@ export function PipelineProgressDialog() {
         {!failed && <RunProgress run={run} />}
         <StepList run={run} count={nothingSaid ? Math.min(index + 1, total) : total} />
 
-        {failed && <FailureLine of={error} />}
+        {failed && <FailureLine of={error} onSolved={retry} />}
         {done && <p className={styles.outcome}>{t(DONE_BODY_KEY[space])}</p>}
 
         <DialogFooter>
@@ -113,7 +114,7 @@ export function PipelineProgressDialog() {
               {t('pipeline.progress.dismiss')}
             </Button>
           )}
-          {failed && !nothingSaid && (
+          {failed && isWorthRetrying(error) && (
             <Button disabled={retrying} onClick={retry}>
               {t(retrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
             </Button>

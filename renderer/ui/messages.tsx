@@ -1,12 +1,15 @@
 import type { ReactNode } from 'react';
 import { Icon } from './Icon';
 
-/** An error, where it happened. What to do about it stands beside or below it. */
-export function ErrorLine({ children }: { children: ReactNode }) {
+/** An error, where it happened. Only the text is read aloud, not what stands below it. */
+export function ErrorLine({ children, below }: { children: ReactNode; below?: ReactNode }) {
   return (
-    <div className="error-line" role="alert">
+    <div className="error-line">
       <Icon name="alert" />
-      <div>{children}</div>
+      <div>
+        <span role="alert">{children}</span>
+        {below}
+      </div>
     </div>
   );
 }

@@ -49,6 +49,8 @@ export type Manner =
   | 'busy'
   /** Refuses the key, and quotes it. */
   | 'refuse'
+  /** The model has not been downloaded. */
+  | 'missing'
   /** Refuses to hold the model to a JSON schema. */
   | 'no-schema'
   /** A web page, as from a wrong address. */
@@ -101,6 +103,10 @@ export async function startModelServer({
     if (manner === 'busy') return void response.writeHead(503).end('the model is loading');
     if (manner === 'refuse') {
       return void response.writeHead(401).end(`unknown key: ${request.headers.authorization}`);
+    }
+    if (manner === 'missing') {
+      const error = `model '${chat.model}' not found`;
+      return void response.writeHead(404).end(JSON.stringify({ error }));
     }
     if (manner === 'no-schema') {
       return void response.writeHead(400).end('{"error":"invalid JSON schema in format"}');

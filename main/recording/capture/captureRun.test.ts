@@ -117,7 +117,7 @@ test('a closed window gives way to the full screen, and the user is told', async
   expect(await switchScreenshotSource('window:9:0')).toEqual({
     ok: false,
     sourceId: null,
-    reason: 'Error: selected capture source is unavailable: window:9:0',
+    reason: 'Error: source-missing: selected capture source is unavailable: window:9:0',
   });
 });
 

@@ -1,5 +1,6 @@
 import { platform } from '../../../platform';
 import type { CaptureSource } from '../../../shared/contracts/recording';
+import { failure } from '../../../shared/failures';
 import { isMainWindow } from '../../core/mainWindow';
 import type { ActiveRecording } from '../activeRecording';
 
@@ -42,14 +43,16 @@ export async function resolveSource(
 export async function resolveScreenSource(sourceId: string | null): Promise<ResolvedSource> {
   if (!sourceId) {
     const [screen] = await platform.screens.sources(['screen'], { thumbnails: false });
-    if (!screen) throw new Error('no screen sources available (Screen Recording permission?)');
+    if (!screen)
+      throw failure('source-missing', 'no screen sources available (Screen Recording permission?)');
     return { id: screen.id, name: screen.name, kind: 'desktop', pinned: false };
   }
   const kind = sourceId.startsWith('screen:') ? 'screen' : 'window';
   const all = await platform.screens.sources([kind], { thumbnails: false });
   const listed = all.find(({ id }) => id === sourceId);
   const name = listed?.name ?? (await ownWindowName(sourceId));
-  if (name === null) throw new Error(`selected capture source is unavailable: ${sourceId}`);
+  if (name === null)
+    throw failure('source-missing', `selected capture source is unavailable: ${sourceId}`);
   return { id: sourceId, name, kind: 'desktop', pinned: true };
 }
 

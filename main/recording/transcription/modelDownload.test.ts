@@ -24,8 +24,11 @@ let stopListening: () => void;
 
 beforeEach(async () => {
   hub = createServer((request, response) => {
-    if (request.method === 'HEAD') response.setHeader('x-linked-etag', `"${announcedHash}"`).end();
-    else answer(response);
+    // The hub itself only tells where the file lies, and what it holds.
+    if (request.url === '/elsewhere') return answer(response);
+    const isKnown = request.url === '/ggerganov/whisper.cpp/resolve/main/ggml-tiny-q5_1.bin';
+    const headers = { location: '/elsewhere', 'x-linked-etag': `"${announcedHash}"` };
+    response.writeHead(isKnown ? 302 : 404, headers).end();
   });
   await new Promise<void>((resolve) => hub.listen(0, '127.0.0.1', resolve));
   vi.stubEnv('ORBELO_MODEL_HUB', `http://127.0.0.1:${(hub.address() as AddressInfo).port}`);

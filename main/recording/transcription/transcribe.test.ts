@@ -193,7 +193,7 @@ describe('a recogniser that fails', () => {
       how: 'killed',
       script: 'echo loading >&2; echo "ran $*" >> "$HOME/runs"; kill -KILL $$',
       error:
-        'speech-program-failed: whisper-cli exited code=null signal=SIGKILL model=large-v3-turbo-q5_0: loading',
+        'out-of-memory: whisper-cli exited code=null signal=SIGKILL model=large-v3-turbo-q5_0: loading',
       runs: 2,
     },
     {
@@ -234,7 +234,7 @@ describe('the real program', () => {
     const id = await newSession();
     await recordSpeech(id, 'mic', say('hello', 1));
     await expect(transcribeSession(id)).rejects.toThrow(
-      /^speech-program-failed: whisper-cli exited code=\d+ signal=null model=large-v3-turbo-q5_0: .*invalid model data/s,
+      /^speech-model-damaged: whisper-cli exited code=\d+ signal=null model=large-v3-turbo-q5_0: .*invalid model data/s,
     );
   });
 

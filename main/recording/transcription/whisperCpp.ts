@@ -4,6 +4,7 @@ import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { platform } from '../../../platform';
 import { failure } from '../../../shared/failures';
+import { messageOf } from '../../../shared/messageOf';
 import type { ModelId } from '../../../shared/settings';
 import { isMissing } from '../../core/files';
 import {
@@ -22,7 +23,7 @@ const LINE = /^\[(\d+):(\d\d):(\d\d)[.,](\d{3}) --> (\d+):(\d\d):(\d\d)[.,](\d{3
 
 export async function whisperCppRecogniser(model: ModelId): Promise<Recogniser> {
   if (!(await isModelInstalled(model))) {
-    throw failure('speech-model-missing', `whisper model ${model} not installed`);
+    throw failure('speech-model-missing');
   }
   if (!helperInstalled('whisper-cli')) {
     throw failure(
@@ -51,6 +52,8 @@ async function recognise(model: ModelId, request: RecogniseRequest): Promise<Rec
         reported.push(segment);
         onSegment?.(segment);
       },
+    }).catch((error) => {
+      throw failure('speech-program-failed', messageOf(error)); // it couldn't even be started
     });
   try {
     let ended = await run(whisperForceNoGpu() ? ['-ng'] : []);
@@ -95,7 +98,7 @@ async function readResult(
   { code, signal, stderr }: HelperResult,
   reported: Segment[],
 ): Promise<Recognised> {
-  const failed = (what: string) => programFailure('whisper-cli', what, stderr);
+  const failed = (what: string) => programFailure('whisper-cli', what, stderr, signal);
   if (code !== 0) throw failed(`exited code=${code} signal=${signal} model=${model}`);
   let text: string;
   try {

@@ -70,7 +70,12 @@ async function recognisePiece(
   const { code, signal: endedBy, stderr } = await runHelper('whisperkit-cli', args, { signal });
   signal.throwIfAborted();
   if (code !== 0)
-    throw programFailure('whisperkit-cli', `exited code=${code} signal=${endedBy}`, stderr);
+    throw programFailure(
+      'whisperkit-cli',
+      `exited code=${code} signal=${endedBy}`,
+      stderr,
+      endedBy,
+    );
   const report = await readFile(piece.replace(/wav$/, 'json'), 'utf8').catch((error) => {
     // A transcription that failed ends with code 0 too.
     throw isMissing(error) ? programFailure('whisperkit-cli', 'wrote no result', stderr) : error;

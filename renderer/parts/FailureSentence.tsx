@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { TextKey } from '../../shared/translations';
+import { explain } from '../data/failures';
+import { ErrorLine } from '../ui/messages';
+import styles from './FailureSentence.module.css';
+
+export interface ShownFailure {
+  /** An error, or the text of one. */
+  of: unknown;
+  /** The key of what to say when the failure has no sentence of its own. */
+  otherwise?: TextKey;
+}
+
+/** Any failure as one plain sentence, with the program's own words behind it. */
+export function FailureSentence({
+  of: failure,
+  otherwise = 'pipeline.progress.errorTitle',
+  children,
+}: ShownFailure & { children?: ReactNode }) {
+  const { t } = useTranslation();
+  const { sentence = otherwise, link, details } = explain(failure);
+  return (
+    <ErrorLine
+      below={
+        <>
+          {link && (
+            <>
+              {' '}
+              <a href={link}>{new URL(link).host}</a>
+            </>
+          )}
+          {details && (
+            <details className={styles.details}>
+              <summary>{t('failure.details')}</summary>
+              <pre>{details}</pre>
+            </details>
+          )}
+          {children}
+        </>
+      }
+    >
+      {t(sentence)}
+    </ErrorLine>
+  );
+}
