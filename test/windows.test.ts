@@ -24,6 +24,7 @@ beforeAll(async () => {
   userData = await mkdtemp(join(tmpdir(), 'orbelo-windows-'));
   vi.stubEnv('ORBELO_USER_DATA', userData);
   vi.stubEnv('ORBELO_HEADLESS', '1');
+  vi.stubEnv('LC_ALL', 'nb_NO.UTF-8');
   // The foreign page of these tests lies on this computer.
   vi.stubEnv('ORBELO_BROWSER_ARGS', '--disable-features=LocalNetworkAccessChecks');
   registerAppHandlers();
@@ -219,6 +220,14 @@ test('the page can be zoomed to any factor, and stays so when it loads again', a
   await new Promise<void>((resolve) => main.on('ready-to-show', resolve));
   await vi.waitFor(async () => expect(await ratio()).toBeCloseTo(1.23), 10_000);
   main.setZoom(1);
+});
+
+test('dates are written as the system writes them', async () => {
+  const date = 'new Date(2026, 2, 31).toLocaleDateString()';
+  expect([await inPage(main, date), await inPage(capture, date)]).toEqual([
+    '31.3.2026',
+    '31.3.2026',
+  ]);
 });
 
 test('a window that closes leaves nobody waiting for its page', async () => {

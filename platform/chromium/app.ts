@@ -125,7 +125,6 @@ async function startWindows(): Promise<void> {
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
   const { startPage, hostRule } = await firstAddress();
-  const languages = preferredLanguages().join();
   browser = startBrowser({
     profile,
     headless,
@@ -135,7 +134,6 @@ async function startWindows(): Promise<void> {
     hostRule,
     extraArgs: [
       `--class=${name}`, // the desktop lists the windows under this name
-      ...(languages ? [`--accept-lang=${languages}`] : []),
       ...(developerSetting('ORBELO_BROWSER_ARGS')?.split(/\s+/).filter(Boolean) ?? []),
     ],
   });
@@ -181,8 +179,10 @@ async function endInOrder(): Promise<void> {
   if (temporaryFolder) rmSync(temporaryFolder, { recursive: true, force: true });
   if (startsAgain) {
     releaseLocks();
-    const [program, ...args] = process.argv;
-    spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
+    const [program, script] = process.argv;
+    // Links and files among the arguments have been opened.
+    const options = app.args.filter((arg) => arg.startsWith('-'));
+    spawn(program!, [script!, ...options], { detached: true, stdio: 'ignore' }).unref();
   }
   process.exit();
 }
