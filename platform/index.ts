@@ -64,7 +64,7 @@ export interface App {
   start(): Promise<void>;
   /**
    * Runs the 'before-quit' listeners in the order they were added, closes the windows, then 'will-quit'.
-   * Waits a few seconds for what the listeners promise.
+   * Waits for what the listeners promise: a few seconds at first, half a minute at the end.
    */
   quit(): void;
   /** Ends it like `quit`, for a reason that the user is told in one sentence, and with a code that isn't 0. */

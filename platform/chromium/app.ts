@@ -47,7 +47,11 @@ export const app: App = {
   resourcesPath: () => join(appFolder, 'resources'),
   tempPath() {
     // Some systems clear their temporary folder while the program runs.
-    if (!existsSync(temporaryFolder)) temporaryFolder = mkdtempSync(join(tmpdir(), 'orbelo-'));
+    if (!existsSync(temporaryFolder)) {
+      const folder = mkdtempSync(join(tmpdir(), 'orbelo-'));
+      process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+      temporaryFolder = folder;
+    }
     return temporaryFolder;
   },
   locale: () => preferredLanguages()[0] ?? 'en',
@@ -57,9 +61,9 @@ export const app: App = {
     if (isOnlyInstance) return true;
     const handOver = { args: [...app.args], workingFolder: process.cwd() };
     try {
-      isOnlyInstance = await becomeOnlyInstance(openUserData(), handOver);
+      isOnlyInstance = await inUserData((folder) => becomeOnlyInstance(folder, handOver));
     } catch (error) {
-      app.fail(folderFault(app.userDataPath(), messageOf(error)));
+      app.fail(messageOf(error));
     }
     return isOnlyInstance;
   },
@@ -107,20 +111,23 @@ async function hasWindow(): Promise<boolean> {
   return !!place && !isEnding;
 }
 
-/** What the user records is for nobody else, also where everybody may look into the others' homes. */
-function openUserData(): string {
+/** Makes the folder where it is missing. What fails is told in a sentence that names it. */
+async function inUserData<T>(work: (folder: string) => Promise<T>): Promise<T> {
   const folder = app.userDataPath();
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const isOpen = (statSync(folder).mode & 0o077) !== 0;
-  // A folder that a developer names may be there for more than this.
-  if (isOpen && !developerSetting('ORBELO_USER_DATA')) chmodSync(folder, 0o700);
-  return folder;
+  try {
+    // What the user records is for nobody else, also where everybody may look into the others' homes.
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const isOpen = (statSync(folder).mode & 0o077) !== 0;
+    // A folder that a developer names may be there for more than this.
+    if (isOpen && !developerSetting('ORBELO_USER_DATA')) chmodSync(folder, 0o700);
+    return await work(folder);
+  } catch (error) {
+    throw new Error(folderFault(folder, messageOf(error)));
+  }
 }
 
 async function startWindows(): Promise<void> {
-  const { profile, isFirst } = await claimProfile(openUserData()).catch((error) => {
-    throw new Error(folderFault(app.userDataPath(), messageOf(error)));
-  });
+  const { profile, isFirst } = await inUserData(claimProfile);
   sharesUserData = !isFirst;
   const debugPort = developerSetting('ORBELO_DEBUG_PORT');
   const headless = developerSetting('ORBELO_HEADLESS') === '1';
@@ -156,6 +163,8 @@ async function startWindows(): Promise<void> {
 }
 
 const PATIENCE_MS = 5000;
+/** What the user has changed is still being written, and a disk can be slow. */
+const WRITING_MS = 30_000;
 /** A browser that ends by itself sooner than this would do so for ever. */
 const STEADY_MS = 20_000;
 
@@ -175,8 +184,7 @@ async function endInOrder(): Promise<void> {
   stopHearing?.();
   await Promise.race([emit('before-quit'), delay(PATIENCE_MS)]);
   await browser?.close();
-  await Promise.race([emit('will-quit'), delay(PATIENCE_MS)]);
-  if (temporaryFolder) rmSync(temporaryFolder, { recursive: true, force: true });
+  await Promise.race([emit('will-quit'), delay(WRITING_MS)]);
   if (startsAgain) {
     releaseLocks();
     const [program, script] = process.argv;

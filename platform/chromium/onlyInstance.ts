@@ -23,7 +23,7 @@ export interface HandOver {
 }
 
 /** Quitting takes less, even when everything in it hangs. */
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 60_000;
 const TRY_AGAIN_MS = 50;
 
 /** False when another start has taken the hand-over. Fails when that one does neither that nor end. */

@@ -105,14 +105,16 @@ export async function serveWindows(host: Host): Promise<void> {
     interceptRequests(browser, {
       isWindow: (frameId) => windowsByTarget.has(frameId),
       admitsDocument(frameId, { url, method }) {
-        const isStranger = strangers.has(frameId);
-        const window = isStranger ? openWindows[0] : windowsByTarget.get(frameId);
-        if (isStranger) closeStranger(browser, frameId);
-        else if (!window)
-          return true; // within a page, where its policy decides
+        if (strangers.has(frameId)) {
+          closeStranger(browser, frameId);
+          if (openWindows[0]) handOver(openWindows[0], url);
+          return false;
+        }
+        const window = windowsByTarget.get(frameId);
+        if (!window) return true; // a frame within a page, whose policy decides
         // Another query would give the window another role.
-        else if (method === 'GET' && isSameDocument(url, window.url)) return true;
-        if (window) handOver(window, url);
+        if (method === 'GET' && isSameDocument(url, window.url)) return true;
+        handOver(window, url);
         return false;
       },
     }),
