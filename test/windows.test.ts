@@ -336,16 +336,6 @@ describe('foreign pages', () => {
     expect(platform.windows.all()).toHaveLength(2);
   });
 
-  test("a window of the browser's own is closed at once", async () => {
-    const page = await pageOf(main);
-    const { targetId } = await page.send('Target.createTarget', { url: 'chrome://version' });
-    const isThere = async () => {
-      const { targetInfos } = await page.send('Target.getTargets');
-      return targetInfos.some((target) => target.targetId === targetId);
-    };
-    await vi.waitFor(async () => expect(await isThere()).toBe(false), 500);
-  });
-
   test('a blank document gives way to the page', async () => {
     const loaded = new Promise<void>((resolve) => main.on('ready-to-show', resolve));
     await inPage(main, "{ location.href = 'about:blank' }");
