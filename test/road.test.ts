@@ -50,13 +50,14 @@ async function open(words: SpokenWord[], env: Record<string, string> = {}): Prom
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-async function record(page: Page, [start, stop]: [string, string], until: string): Promise<void> {
+async function record(page: Page, [start, stop]: [string, string], forSec: number): Promise<void> {
   await page
     .getByRole('banner')
     .getByRole('button', { name: /New recording|Nytt opptak/ })
     .click();
   await press(page, start);
-  await page.getByText(until, { exact: true }).waitFor();
+  // A busy computer shows not every second.
+  await page.getByText(new RegExp(`^0:0[${forSec}-9]$`)).waitFor();
   await press(page, stop);
 }
 
@@ -107,7 +108,7 @@ test('from a fresh profile to a meeting that reads itself, is there after a rest
   await press(page, 'Lagre');
   await page.getByText('ok · stand-in').waitFor();
 
-  await record(page, ['Start opptak', 'Stopp'], '0:05');
+  await record(page, ['Start opptak', 'Stopp'], 5);
   await readsAll(page);
   await hub.stop();
 
@@ -120,7 +121,7 @@ test('silence is said to be silence, and nothing is made of it', async () => {
   userData = await makeProfile({ settings: { llm: { provider: 'ollama', ollamaUrl: model.url } } });
   await installStandInModel(userData);
   const page = await open([]);
-  await record(page, ['Start recording', 'Stop'], '0:01');
+  await record(page, ['Start recording', 'Stop'], 1);
   await page.getByRole('dialog', { name: 'No speech found' }).waitFor();
   await press(page, 'Open session');
   await page.getByRole('region', { name: 'Transcript' }).getByText('No speech found').waitFor();
@@ -133,7 +134,7 @@ test('without the model server there is an error, and a retry once the server is
   await installStandInModel(userData);
   await model.stop();
   const page = await open(SPEECH);
-  await record(page, ['Start recording', 'Stop'], '0:05');
+  await record(page, ['Start recording', 'Stop'], 5);
   await page.getByRole('dialog').getByText('Start it and try again').waitFor();
   model = await startModelServer({ port: Number(new URL(model.url).port) });
   await press(page, 'Try again');
