@@ -8,6 +8,7 @@ import { Label } from '../ui/fields';
 import { Icon } from '../ui/Icon';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
 import { useRecording } from './context';
+import { defaultTitle } from './defaultTitle';
 import { LiveRecording } from './LiveRecording';
 import './recording.css';
 
@@ -32,7 +33,7 @@ export function NewRecordingView({ settings, onSessionStarted }: NewRecordingVie
   const start = async () => {
     const { transcribe, summarize, extract } = settings.recordingAutoPipeline ?? ALL_STEPS;
     const started = await recording.start({
-      title: `${new Date().toLocaleString()} session`,
+      title: defaultTitle(),
       withMic: true,
       withSystemAudio: true,
       language,

@@ -219,7 +219,9 @@ function takeSource(current: CaptureRun, source: ResolvedSource): void {
 function noticeUnchanged(current: CaptureRun): void {
   const { source, lastKeptMs, lastSwitchMs, sharingShown, suppressed } = current;
   const unchangedMs = Date.now() - Math.max(lastKeptMs, lastSwitchMs);
-  if (!source.pinned || sharingShown || suppressed || unchangedMs <= UNCHANGED_MS) return;
+  // On a screen, a page that is read for a while is no sign of anything.
+  const isWindow = source.pinned && source.id.startsWith('window:');
+  if (!isWindow || sharingShown || suppressed || unchangedMs <= UNCHANGED_MS) return;
   current.sharingShown = true;
   showPrompt(current, 'sharing', source, `${source.name} stopped changing`);
 }

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import type { EventPayload } from '../../../shared/events';
 import type { Settings } from '../../../shared/settings';
 import { invoke, subscribe } from '../../data/bridge';
+import { defaultTitle } from '../defaultTitle';
 import { useLatest } from '../recordingHooks';
 import type { Recording, RecordingStartOptions } from '../useRecordingControl';
 
@@ -28,7 +29,7 @@ function quickStart(
   settings: Settings,
 ): RecordingStartOptions {
   return {
-    title: `${new Date().toLocaleString()} session`,
+    title: defaultTitle(),
     withMic: true,
     withSystemAudio: true,
     withScreenshots: true,
