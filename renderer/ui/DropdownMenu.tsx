@@ -10,12 +10,14 @@ export function DropdownMenuTrigger(props: ComponentProps<typeof Primitive.Trigg
   return <Primitive.Trigger data-slot="dropdown-menu-trigger" {...props} />;
 }
 
+/** Opens above the whole window, unless it names a `container`. */
 export function DropdownMenuContent({
   sideOffset = 4,
+  container,
   ...props
-}: ComponentProps<typeof Primitive.Content>) {
+}: ComponentProps<typeof Primitive.Content> & { container?: HTMLElement | null }) {
   return (
-    <Primitive.Portal>
+    <Primitive.Portal container={container}>
       <Primitive.Content
         data-slot="dropdown-menu-content"
         sideOffset={sideOffset}

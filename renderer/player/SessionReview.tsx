@@ -1,0 +1,100 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
+import type { TranscriptWire } from '../../shared/contracts/transcription';
+import { FailureLine } from '../parts/FailureLine';
+import { InlinePlayer } from './InlinePlayer';
+import { InlineTranscriptList } from './InlineTranscriptList';
+import styles from './player.module.css';
+import type { PlayerApi } from './playerApi';
+import { SessionAudio } from './SessionAudio';
+import { useMediaClock } from './useMediaClock';
+import { useSessionReviewAudio } from './useSessionReviewAudio';
+import { useSessionReviewTimeline } from './useSessionReviewTimeline';
+
+export interface SessionReviewProps {
+  sessionId: string;
+  transcript: TranscriptWire | null;
+  /** The session's length as its page works it out. */
+  totalSec: number;
+  /** There is sound to play, not only pictures. */
+  hasAudio: boolean;
+  /** Each new request is an object of its own. */
+  seek: { sec: number; play: boolean } | null;
+  /** "compact" is the player alone; beside the full one runs the transcript. */
+  variant: 'compact' | 'full';
+  /** Of the reading on show. */
+  tasks?: TaskItemWire[];
+  decisions?: DecisionWire[];
+  isPrimaryReading: boolean;
+  isExpanded: boolean;
+  onExpandedChange: (isExpanded: boolean) => void;
+  onCorrectWord?: (word: string) => void;
+  playerApiRef?: RefObject<PlayerApi | null>;
+}
+
+/** Plays a recording: its sound, and in step with it the screen, the transcript and what came of it. */
+export function SessionReview(props: SessionReviewProps) {
+  const { sessionId, transcript, totalSec, hasAudio, seek, variant, playerApiRef } = props;
+  const { t } = useTranslation();
+  const endSec = useRef(totalSec);
+  const clock = useMediaClock(seek?.sec ?? 0, endSec);
+  const sound = useSessionReviewAudio(
+    hasAudio ? sessionId : null,
+    transcript?.playbackHint?.source,
+  );
+  const timeline = useSessionReviewTimeline({
+    ...{ sessionId, transcript, totalSec },
+    tasks: props.tasks,
+    decisions: props.decisions,
+    isPrimary: props.isPrimaryReading,
+    audioSec: clock.durationSec,
+    sec: clock.sec,
+  });
+  endSec.current = timeline.endSec;
+
+  const { seek: goTo, play, seekAndPlay, now } = clock;
+  const [done, setDone] = useState<typeof seek>(null);
+  useEffect(() => {
+    if (!seek || seek === done) return;
+    setDone(seek);
+    goTo(seek.sec);
+    if (seek.play) play();
+  }, [seek, done, goTo, play]);
+
+  useEffect(() => {
+    if (!playerApiRef) return;
+    playerApiRef.current = { getCurrentSec: now, seek: seekAndPlay };
+    return () => {
+      playerApiRef.current = null;
+    };
+  }, [playerApiRef, now, seekAndPlay]);
+
+  if (timeline.error) return <FailureLine of={timeline.error} />;
+  if (!timeline.isLoaded) return <div className={styles.waiting} />;
+  if (totalSec <= 0) return <p className={styles.nothing}>{t('review.timeline.noDuration')}</p>;
+  return (
+    <div className={styles.review} data-variant={variant}>
+      {sound.src && <SessionAudio src={sound.src} clock={clock} />}
+      <div>
+        <InlinePlayer
+          {...{ sessionId, clock, sound, timeline, variant, hasAudio }}
+          suggestedSource={transcript?.playbackHint?.source}
+          isExpanded={props.isExpanded}
+          onExpandedChange={props.onExpandedChange}
+        />
+        {hasAudio && Boolean(sound.failure ?? clock.error) && (
+          <FailureLine of={sound.failure ?? clock.error} otherwise="review.audio.loadFailed" />
+        )}
+      </div>
+      {variant === 'full' && transcript && (
+        <InlineTranscriptList
+          transcript={transcript}
+          currentIndex={timeline.utteranceIndex}
+          onJump={seekAndPlay}
+          onCorrectWord={props.onCorrectWord}
+        />
+      )}
+    </div>
+  );
+}

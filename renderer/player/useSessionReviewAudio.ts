@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { ChannelOutput } from '../../shared/contracts';
+import { sessionFileUrl } from '../../shared/mediaUrl';
+import { invoke } from '../data/bridge';
+import { createReader, type Reader } from '../data/reader';
+import { oneSession } from '../data/sessionsBus';
+
+export type AudioSource = 'mic' | 'system' | 'mixed';
+type Tracks = ChannelOutput<'audio:ensureConcat'>['available'];
+
+interface Sound {
+  src: string | null;
+  source: AudioSource | null;
+  available: Tracks;
+  failure: unknown;
+}
+
+const UNKNOWN: Sound = {
+  src: null,
+  source: null,
+  available: { mic: false, system: false },
+  failure: null,
+};
+
+/**
+ * The recorded sound as one file, and which of its tracks that is; nothing without a session.
+ * `suggested` is the track that carries the whole conversation, where both hold it.
+ */
+export function useSessionReviewAudio(
+  sessionId: string | null,
+  suggested: AudioSource | undefined,
+) {
+  const [sound, setSound] = useState(UNKNOWN);
+  const wanted = useRef<AudioSource | null>(null);
+  const reader = useRef<Reader | null>(null);
+  const latestSuggested = useRef(suggested);
+  latestSuggested.current = suggested;
+
+  useEffect(() => {
+    wanted.current = null;
+    setSound(UNKNOWN);
+    if (sessionId === null) return;
+    let version = 0;
+    const load = async () => {
+      const source = wanted.current;
+      const first = await invoke('audio:ensureConcat', { sessionId, ...(source && { source }) });
+      if (source) return { source, ...first };
+      const chosen = firstChoice(first.available, latestSuggested.current);
+      const isAnswered = chosen === firstChoice(first.available, undefined);
+      const answer = isAnswered
+        ? first
+        : await invoke('audio:ensureConcat', { sessionId, source: chosen });
+      return { source: chosen, ...answer };
+    };
+    const next = createReader(
+      load,
+      ({ source, relativePath, available, cached }) => {
+        wanted.current ??= source;
+        // The same name for other sound: it was made anew. Otherwise what plays goes on.
+        if (!cached) version += 1;
+        const src = `${sessionFileUrl(sessionId, relativePath)}?v=${version}`;
+        setSound({ src, source, available, failure: null });
+      },
+      (failure) => setSound((sound) => ({ ...sound, failure })),
+    );
+    reader.current = next;
+    void next.read();
+    const stopListening = oneSession(sessionId)(() => void next.read());
+    return () => {
+      next.stop();
+      stopListening();
+    };
+  }, [sessionId]);
+
+  const choose = useCallback((source: AudioSource) => {
+    wanted.current = source;
+    void reader.current?.read();
+  }, []);
+  return { ...sound, choose };
+}
+
+function firstChoice({ mic, system }: Tracks, suggested: AudioSource | undefined): AudioSource {
+  if (mic && system) return suggested ?? 'mixed';
+  return mic ? 'mic' : 'system';
+}

@@ -1,0 +1,98 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterEach, expect, test } from 'vitest';
+import { SAMPLE_RATE, wavHeader } from '../main/recording/sound/wav';
+import { type RunningApp, startApp } from './app';
+import { makeProfile, sessionFolder, writeMeeting } from './profile';
+
+// A recorded meeting is played on its page: sound, picture and text keep together.
+
+const LENGTH_SEC = 60;
+const CHUNK_SEC = 5;
+const PITCH_HZ = { mic: 200, system: 1600 };
+
+let app: RunningApp | undefined;
+let userData: string;
+
+afterEach(async () => {
+  await app?.stop();
+  await rm(userData, { recursive: true, force: true });
+});
+
+test('what is clicked is heard and seen; keys, tracks and a star leave the place alone', async () => {
+  userData = await makeProfile({ titles: ['Gate readers'] });
+  const lines = Array.from({ length: LENGTH_SEC / 2 }, (_, index) => `Sentence ${index}.`);
+  await writeMeeting(userData, { lines });
+  await Promise.all([writeTrack('mic'), writeTrack('system'), writeScreens()]);
+  app = await startApp({ userData });
+  const page = app.window;
+  await page.locator('.session-row', { hasText: 'Gate readers' }).click();
+  const player = page.getByRole('region', { name: /^Space/ });
+  await player.getByRole('button', { name: /^play/ }).waitFor({ state: 'attached' });
+
+  // A sentence that was said at 40 s, while the fourth screen stood there.
+  await page.getByText('Sentence 20.').click();
+  await expect.poll(() => soundOf(page)).toMatchObject({ isPlaying: true });
+  expect((await soundOf(page)).sec).toBeGreaterThanOrEqual(40);
+  await player.getByAltText('screen at 00:40').waitFor();
+
+  await page.getByRole('button', { name: 'Add to favorites' }).click();
+  await page.getByRole('button', { name: 'Remove from favorites' }).waitFor();
+  expect((await soundOf(page)).isPlaying).toBe(true);
+
+  await player.focus();
+  await page.keyboard.press('Space');
+  await expect.poll(() => soundOf(page)).toMatchObject({ isPlaying: false });
+  const { sec } = await soundOf(page);
+  await page.keyboard.press('Shift+ArrowLeft');
+  await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec - 15, 0);
+
+  const mixed = await pitchOf(page);
+  await player.hover();
+  await player.getByRole('button', { name: 'Playback options' }).click();
+  await page.getByRole('menuitem', { name: /you \(mic\)/i }).click();
+  await expect.poll(() => pitchOf(page)).toBeLessThan(mixed / 2);
+  await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec - 15, 0);
+});
+
+/** A steady tone in pieces, as a recording leaves them. */
+async function writeTrack(track: 'mic' | 'system'): Promise<void> {
+  const folder = join(sessionFolder(userData), track);
+  await mkdir(folder);
+  const samples = Int16Array.from({ length: CHUNK_SEC * SAMPLE_RATE }, (_, index) =>
+    Math.round(8000 * Math.sin((2 * Math.PI * PITCH_HZ[track] * index) / SAMPLE_RATE)),
+  );
+  const wav = Buffer.concat([wavHeader(samples.byteLength), Buffer.from(samples.buffer)]);
+  for (let index = 0; index < LENGTH_SEC / CHUNK_SEC; index++) {
+    await writeFile(join(folder, `${String(index).padStart(6, '0')}.wav`), wav);
+  }
+}
+
+async function writeScreens(): Promise<void> {
+  const folder = join(sessionFolder(userData), 'screenshots');
+  await mkdir(folder);
+  for (let atSec = 0; atSec < LENGTH_SEC; atSec += 10) {
+    const background = { r: 4 * atSec, g: 90, b: 120 };
+    const picture = sharp({ create: { width: 1280, height: 720, channels: 3, background } });
+    await picture.jpeg().toFile(join(folder, `${String(atSec * 1000).padStart(8, '0')}.jpg`));
+  }
+}
+
+const soundOf = (page: Page) =>
+  page.locator('audio').evaluate((audio: HTMLAudioElement) => ({
+    isPlaying: !audio.paused,
+    sec: audio.currentTime,
+  }));
+
+/** How often the sound crosses zero in its first second. */
+const pitchOf = (page: Page) =>
+  page.locator('audio').evaluate(async (audio: HTMLAudioElement) => {
+    const file = await (await fetch(audio.src)).arrayBuffer();
+    const samples = new Int16Array(file.slice(44, 44 + 32_000));
+    return samples.reduce(
+      (count, one, i) => count + Number(one < 0 !== (samples[i - 1] ?? 0) < 0),
+      0,
+    );
+  });
