@@ -28,15 +28,15 @@ test('what is clicked is heard and seen; keys, tracks and a star leave the place
   await Promise.all([writeTrack('mic'), writeTrack('system'), writeScreens()]);
   app = await startApp({ userData });
   const page = app.window;
-  await page.locator('.session-row', { hasText: 'Gate readers' }).click();
+  await page.getByRole('button', { name: /^Gate readers/ }).click();
   const player = page.getByRole('region', { name: /^Space/ });
   await player.getByRole('button', { name: /^play/ }).waitFor({ state: 'attached' });
 
-  // A sentence that was said at 40 s, while the fourth screen stood there.
-  await page.getByText('Sentence 20.').click();
+  // It was said at 4 s, and so long stood the fifth screen.
+  await page.getByText('Sentence 2.').click();
   await expect.poll(() => soundOf(page)).toMatchObject({ isPlaying: true });
-  expect((await soundOf(page)).sec).toBeGreaterThanOrEqual(40);
-  await player.getByAltText('screen at 00:40').waitFor();
+  expect((await soundOf(page)).sec).toBeGreaterThanOrEqual(4);
+  await player.getByAltText('screen at 00:04').waitFor();
 
   await page.getByRole('button', { name: 'Add to favorites' }).click();
   await page.getByRole('button', { name: 'Remove from favorites' }).waitFor();
@@ -46,15 +46,15 @@ test('what is clicked is heard and seen; keys, tracks and a star leave the place
   await page.keyboard.press('Space');
   await expect.poll(() => soundOf(page)).toMatchObject({ isPlaying: false });
   const { sec } = await soundOf(page);
-  await page.keyboard.press('Shift+ArrowLeft');
-  await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec - 15, 0);
+  await page.keyboard.press('Shift+ArrowRight');
+  await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec + 15, 0);
 
   const mixed = await pitchOf(page);
   await player.hover();
   await player.getByRole('button', { name: 'Playback options' }).click();
   await page.getByRole('menuitem', { name: /you \(mic\)/i }).click();
   await expect.poll(() => pitchOf(page)).toBeLessThan(mixed / 2);
-  await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec - 15, 0);
+  await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec + 15, 0);
 });
 
 /** A steady tone in pieces, as a recording leaves them. */
@@ -73,10 +73,10 @@ async function writeTrack(track: 'mic' | 'system'): Promise<void> {
 async function writeScreens(): Promise<void> {
   const folder = join(sessionFolder(userData), 'screenshots');
   await mkdir(folder);
-  for (let atSec = 0; atSec < LENGTH_SEC; atSec += 10) {
-    const background = { r: 4 * atSec, g: 90, b: 120 };
+  for (let index = 0; index < 5; index++) {
+    const background = { r: 40 * index, g: 90, b: 120 };
     const picture = sharp({ create: { width: 1280, height: 720, channels: 3, background } });
-    await picture.jpeg().toFile(join(folder, `${String(atSec * 1000).padStart(8, '0')}.jpg`));
+    await picture.jpeg().toFile(join(folder, `${String(index).padStart(6, '0')}.jpg`));
   }
 }
 

@@ -80,7 +80,7 @@ function ControlButton({
 }) {
   return (
     <button type="button" title={title} aria-label={title} {...props}>
-      <Icon name={icon} />
+      <Icon name={icon} className={icon === 'play' ? 'icon-solid' : undefined} />
     </button>
   );
 }

@@ -46,10 +46,12 @@ export function useSessionReviewAudio(
       const first = await invoke('audio:ensureConcat', { sessionId, ...(source && { source }) });
       if (source) return { source, ...first };
       const chosen = firstChoice(first.available, latestSuggested.current);
-      const isAnswered = chosen === firstChoice(first.available, undefined);
-      const answer = isAnswered
-        ? first
-        : await invoke('audio:ensureConcat', { sessionId, source: chosen });
+      // Nobody having asked for a track, the answer is the first one there is.
+      const answered = first.available.mic ? 'mic' : 'system';
+      const answer =
+        chosen === answered
+          ? first
+          : await invoke('audio:ensureConcat', { sessionId, source: chosen });
       return { source: chosen, ...answer };
     };
     const next = createReader(

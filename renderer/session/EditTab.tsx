@@ -1,10 +1,8 @@
-import type { ReactNode } from 'react';
 import type { Session } from '../../shared/session';
 import { ExtractionSwitcher } from './ExtractionSwitcher';
 import { PipelinePhases } from './PipelinePhases';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { RawTranscriptEditor } from './RawTranscriptEditor';
-import styles from './session.module.css';
 
 /** What a session is worked over with: its phases, its readings, and its transcript line by line. */
 export function EditTab({
@@ -16,7 +14,6 @@ export function EditTab({
   activeArtifactTypeIds,
   hasBothTracks,
   isLive,
-  player,
 }: {
   session: Session;
   art: SessionPageState;
@@ -26,7 +23,6 @@ export function EditTab({
   activeArtifactTypeIds: string[] | null;
   hasBothTracks: boolean;
   isLive: boolean;
-  player: ReactNode;
 }) {
   const { transcript } = art;
   return (
@@ -37,7 +33,6 @@ export function EditTab({
           artifactTypeIds={activeArtifactTypeIds}
         />
       )}
-      {player && <div className={styles.player}>{player}</div>}
       {transcript && <ExtractionSwitcher session={session} art={art} genLang={genLang} />}
       {transcript && transcript.utterances.length > 0 && (
         <RawTranscriptEditor

@@ -24,7 +24,6 @@ export function OverviewBody({
   derived: { canEdit },
   activeArtifactTypeIds,
   onPlay,
-  player,
   tools,
   children,
 }: {
@@ -36,8 +35,6 @@ export function OverviewBody({
   /** What the lens of the reading on show asks for; null while nobody knows. */
   activeArtifactTypeIds: string[] | null;
   onPlay: (sec: number) => void;
-  /** Stands above the summary. */
-  player: ReactNode;
   /** Stand below the lists. */
   tools: ReactNode;
   /** Stands below the summary; on a narrow page below the lists too. */
@@ -66,7 +63,6 @@ export function OverviewBody({
   return (
     <>
       <div className={styles.main}>
-        {player}
         {art.translateError && <FailureLine of={art.translateError} />}
         {isShown('summary') && (
           <SummaryBlock

@@ -20,7 +20,7 @@ import { OverviewBody } from './OverviewBody';
 import { PRIMARY } from './page';
 import { RecordingBar } from './RecordingBar';
 import { SessionDetailHeader } from './SessionDetailHeader';
-import { SessionReviewHero } from './SessionReviewHero';
+import { hasToolsBeside, SessionReviewHero } from './SessionReviewHero';
 import { SessionTools } from './SessionTools';
 import styles from './session.module.css';
 import { moveToSpace, revealSession } from './sessionRequests';
@@ -82,15 +82,10 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const play = useCallback((sec: number) => seekTo(sec, { play: true }), [seekTo]);
   const player = usePlayerPlace({ item, art, seekSec, isLive });
   const playerApiRef = useRef<PlayerApi>(null);
-  const hero = player.isVisible && (
-    <SessionReviewHero
-      {...{ item, settings, art, actions, derived, playerApiRef }}
-      effectiveSeek={player.effectiveSeek}
-    />
-  );
   const hasSpeech = Boolean(transcript?.utterances.length);
   // What was written stands there before the transcript of hours has arrived.
   const isReadable = art.isReadingLoaded && (transcript ? hasSpeech : art.summary !== null);
+  const isOverview = art.activeTab === 'overview';
   const error = art.actionError ?? continuing.error ?? art.unreadable.transcript;
   return (
     <article className="page">
@@ -103,41 +98,46 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
       {error && <FailureLine of={error} />}
       {isLive && <RecordingBar />}
 
-      {art.activeTab === 'edit' ? (
+      {isOverview && art.isTranscriptLoaded && derived.canTranscribe && !isLive && (
+        <TranscriptionBar
+          {...{ session, art, actions, hasBothTracks }}
+          artifactTypeIds={activeArtifactTypeIds}
+        />
+      )}
+      {isOverview && transcript && !hasSpeech && !transcript.progress && !art.transcribing && (
+        <section className={styles.silence} aria-label={t('kind.transcript')}>
+          <b>{t('pipeline.progress.emptyTitle')}</b>
+          <p>{t('pipeline.progress.emptyTranscript')}</p>
+        </section>
+      )}
+      {/* The player has one place on both tabs, so that the sound goes on when the tab changes. */}
+      <div
+        className={`spread ${styles.spread}`}
+        data-player={player.isVisible || undefined}
+        data-alone={!isOverview || !(isReadable || player.isVisible) || undefined}
+      >
+        {player.isVisible && (
+          <SessionReviewHero {...{ item, art, actions, derived, isLive, playerApiRef }} />
+        )}
+        {isOverview && isReadable && (
+          <OverviewBody
+            {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
+            onPlay={play}
+            tools={
+              !(player.isVisible && hasToolsBeside(item)) && (
+                <SessionTools {...{ item, art, actions, derived, isLive }} />
+              )
+            }
+          >
+            {transcript && <Transcript transcript={transcript} moment={seekSec} onPlay={play} />}
+          </OverviewBody>
+        )}
+      </div>
+      {!isOverview && (
         <EditTab
           {...{ session, art, actions, derived, genLang, activeArtifactTypeIds, hasBothTracks }}
           isLive={isLive}
-          player={hero}
         />
-      ) : (
-        <>
-          {art.isTranscriptLoaded && derived.canTranscribe && !isLive && (
-            <TranscriptionBar
-              {...{ session, art, actions, hasBothTracks }}
-              artifactTypeIds={activeArtifactTypeIds}
-            />
-          )}
-          {transcript && !hasSpeech && !transcript.progress && !art.transcribing && (
-            <section className={styles.silence} aria-label={t('kind.transcript')}>
-              <b>{t('pipeline.progress.emptyTitle')}</b>
-              <p>{t('pipeline.progress.emptyTranscript')}</p>
-            </section>
-          )}
-          {isReadable && (
-            <div className={`spread ${styles.spread}`}>
-              <OverviewBody
-                {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
-                onPlay={play}
-                player={hero}
-                tools={<SessionTools {...{ item, art, actions, derived, isLive }} />}
-              >
-                {transcript && (
-                  <Transcript transcript={transcript} moment={seekSec} onPlay={play} />
-                )}
-              </OverviewBody>
-            </div>
-          )}
-        </>
       )}
 
       {continuing.modals}

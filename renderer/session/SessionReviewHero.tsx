@@ -1,69 +1,67 @@
-import { useEffect, useRef } from 'react';
-import { useTranslation } from 'react-i18next';
-import { sessionFileUrl } from '../../shared/mediaUrl';
-import { invoke } from '../data/bridge';
-import { nothing } from '../data/sessionsBus';
-import { useLoaded } from '../data/useLoaded';
-import { FailureLine } from '../parts/FailureLine';
-import type { SessionReviewHeroProps } from './page';
-import styles from './SessionReviewHero.module.css';
+import type { RefObject } from 'react';
+import type { SessionListItem } from '../../shared/records';
+import type { PlayerApi } from '../player/playerApi';
+import { SessionReview } from '../player/SessionReview';
+import {
+  type DerivedSessionView,
+  PRIMARY,
+  type SessionActions,
+  type SessionPageState,
+} from './page';
+import { SessionTools } from './SessionTools';
+import styles from './session.module.css';
 
-/** Plays what was recorded, from wherever the page asks for. */
+/**
+ * The recording, to be seen and heard, and the tools beside it. It lies in the page's `spread`: both
+ * are cells of that grid, without an element around them, so that the margin line runs on.
+ */
 export function SessionReviewHero({
-  item: { session, mic, systemAudio },
-  effectiveSeek,
-  art: { seekFromOverview },
+  item,
+  art,
+  actions,
+  derived,
+  isLive,
   playerApiRef,
-}: SessionReviewHeroProps) {
-  const { t } = useTranslation();
-  const sessionId = session.id;
-  // A continued recording has more sound than was joined before.
-  const { value, error } = useLoaded(
-    `${sessionId} ${mic.bytes} ${systemAudio.bytes}`,
-    () => invoke('audio:ensureConcat', { sessionId }),
-    nothing,
-  );
-  const audio = useRef<HTMLAudioElement>(null);
-  const plays = seekFromOverview?.play === true;
-  const source = value && sessionFileUrl(sessionId, value.relativePath);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a sound that comes later begins there, too
-  useEffect(() => {
-    const player = audio.current;
-    if (!player || effectiveSeek === undefined) return;
-    player.currentTime = effectiveSeek;
-    // Refused when another request follows at once.
-    if (plays) player.play().catch(() => {});
-  }, [effectiveSeek, plays, source]);
-
-  useEffect(() => {
-    playerApiRef.current = {
-      getCurrentSec: () => audio.current?.currentTime ?? 0,
-      seek(sec) {
-        if (!audio.current) return;
-        audio.current.currentTime = sec;
-        audio.current.play().catch(() => {});
-      },
-    };
-    return () => {
-      playerApiRef.current = null;
-    };
-  }, [playerApiRef]);
-
+}: {
+  item: SessionListItem;
+  art: SessionPageState;
+  actions: SessionActions;
+  derived: DerivedSessionView;
+  isLive: boolean;
+  playerApiRef?: RefObject<PlayerApi | null>;
+}) {
+  const { session, mic, systemAudio } = item;
+  const isOverview = art.activeTab === 'overview';
+  const showsTools = isOverview && hasToolsBeside(item) && !art.reviewExpanded;
   return (
-    <div className={styles.hero}>
-      {error && <FailureLine of={error} />}
-      {source && (
-        // biome-ignore lint/a11y/useMediaCaption: the transcript stands below
-        <audio
-          ref={audio}
-          src={source}
-          controls
-          controlsList="nodownload noplaybackrate"
-          preload="metadata"
-          aria-label={t('session.cover.showPlayer')}
+    <>
+      <div className={styles.player} data-wide={!showsTools || undefined}>
+        <SessionReview
+          sessionId={session.id}
+          transcript={art.transcript}
+          totalSec={derived.totalSec}
+          hasAudio={mic.count + systemAudio.count > 0}
+          seek={art.seekFromOverview}
+          variant={isOverview ? 'compact' : 'full'}
+          tasks={art.tasks?.items}
+          decisions={art.decisions?.items}
+          isPrimaryReading={art.currentExtractionId === PRIMARY}
+          isExpanded={art.reviewExpanded}
+          onExpandedChange={art.setReviewExpanded}
+          onCorrectWord={art.correctWordAt}
+          playerApiRef={playerApiRef}
         />
+      </div>
+      {showsTools && (
+        <aside>
+          <SessionTools {...{ item, art, actions, derived, isLive }} />
+        </aside>
       )}
-    </div>
+    </>
   );
+}
+
+/** Lectures and cases have their tools elsewhere. */
+export function hasToolsBeside({ session }: SessionListItem): boolean {
+  return session.space === 'business';
 }

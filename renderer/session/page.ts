@@ -1,4 +1,3 @@
-import type { RefObject } from 'react';
 import type { PersonWire } from '../../shared/contracts/directory';
 import type {
   CarriedTask,
@@ -7,10 +6,9 @@ import type {
   TaskItemWire,
 } from '../../shared/contracts/sessionItems';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
-import type { ExtractionMetaWire, SessionListItem } from '../../shared/records';
+import type { ExtractionMetaWire } from '../../shared/records';
 import type { TranscriptProgress } from '../../shared/sessionFiles';
-import type { LanguageCode, Settings } from '../../shared/settings';
-import type { PlayerApi } from '../player/playerApi';
+import type { LanguageCode } from '../../shared/settings';
 import type { SaveState } from './delayedSave';
 
 // What the page of a session hands to its parts: what it shows (`art`), what can be done (`actions`),
@@ -168,16 +166,4 @@ export interface DerivedSessionView {
   hasMedia: boolean;
   /** The primary reading is shown as it is stored: its tasks and decisions can be ticked and changed. */
   canEdit: boolean;
-}
-
-/** What the player's place on the page is given, above the summary and on the Edit tab. */
-export interface SessionReviewHeroProps {
-  item: SessionListItem;
-  settings: Settings;
-  /** Each request is a number of its own, also for the same second. */
-  effectiveSeek?: number;
-  art: SessionPageState;
-  actions: SessionActions;
-  derived: DerivedSessionView;
-  playerApiRef: RefObject<PlayerApi | null>;
 }

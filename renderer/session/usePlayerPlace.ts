@@ -8,8 +8,8 @@ export interface PlayerToggle {
 }
 
 /**
- * Whether the player is there, and the second that it was last asked for. Meetings always have it on
- * their page; lectures and cases begin with the text, and open it from the cover.
+ * Whether the player is there. Meetings always have it on their page; lectures and cases begin with
+ * the text, and open it from the cover.
  */
 export function usePlayerPlace({
   item: { session, mic, systemAudio, screenshots },
@@ -22,7 +22,7 @@ export function usePlayerPlace({
   /** Where the page was opened, from a find. */
   seekSec: number | undefined;
   isLive: boolean;
-}): { isVisible: boolean; toggle: PlayerToggle | null; effectiveSeek: number | undefined } {
+}): { isVisible: boolean; toggle: PlayerToggle | null } {
   const [isOpen, setIsOpen] = useState(false);
   useEffect(() => seekTo(seekSec), [seekTo, seekSec]);
   useEffect(() => {
@@ -40,9 +40,5 @@ export function usePlayerPlace({
             onToggle: () => (isOpen ? setIsOpen(false) : seekTo(0, { play: true })),
           }
         : null,
-    // The same second asked for twice is another number.
-    effectiveSeek: seekFromOverview
-      ? seekFromOverview.sec + seekFromOverview.v * 0.000001
-      : undefined,
   };
 }
