@@ -77,9 +77,8 @@ export async function startApp(options: AppOptions = {}): Promise<RunningApp> {
   }
 }
 
-/** In the sidebar's list. */
-export /** The sidebar's rows. */
-function sessionRow(page: Page, title = ''): Locator {
+/** Of the sidebar's list; without a title all of them. */
+export function sessionRow(page: Page, title = ''): Locator {
   return page
     .getByRole('list', { name: 'sessions' })
     .getByRole('button')

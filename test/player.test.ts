@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import { SAMPLE_RATE, wavHeader } from '../main/recording/sound/wav';
-import { type RunningApp, startApp } from './app';
+import { type RunningApp, sessionRow, startApp } from './app';
 import { makeProfile, sessionFolder, writeMeeting } from './profile';
 
 // A recorded meeting is played on its page: sound, picture and text keep together.
@@ -28,7 +28,7 @@ test('what is clicked is heard and seen; keys, tracks and a star leave the place
   await Promise.all([writeTrack('mic'), writeTrack('system'), writeScreens()]);
   app = await startApp({ userData });
   const page = app.window;
-  await page.getByRole('button', { name: /^Gate readers/ }).click();
+  await sessionRow(page, 'Gate readers').click();
   const player = page.getByRole('region', { name: /^Space/ });
   await player.getByRole('button', { name: /^play/ }).waitFor({ state: 'attached' });
 
