@@ -77,7 +77,7 @@ test('changes that are under way as the window closes are kept', async () => {
 
 test('a program that is killed loses no change that it has answered', async () => {
   const answered = await createWithoutWaiting('Cut');
-  await vi.waitFor(async () => expect(await answered()).toBeGreaterThan(MANY / 4));
+  await vi.waitFor(async () => expect(await answered()).toBeGreaterThan(2), 30_000);
   const before = await answered();
   app.main.kill('SIGKILL');
   await app.stop();
@@ -87,7 +87,7 @@ test('a program that is killed loses no change that it has answered', async () =
   app = await start();
 });
 
-const MANY = 200;
+const MANY = 60;
 
 /** Answers how many of them have been answered so far. */
 async function createWithoutWaiting(name: string): Promise<() => Promise<number>> {

@@ -66,10 +66,13 @@ export async function atomicWriteFile(
   { flush = true } = {},
 ): Promise<void> {
   const temporaryPath = `${path}.${process.pid}.${temporaryFiles++}.tmp`;
-  const write = writeFile(temporaryPath, data, { flush }).then(() => rename(temporaryPath, path));
+  const write = writeFile(temporaryPath, data, { flush: flush && !flushedLast }).then(() =>
+    rename(temporaryPath, path),
+  );
   writing.add(write);
   try {
     await write;
+    if (flush) flushedLast?.add(path);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(ignore);
     throw error;
@@ -80,9 +83,13 @@ export async function atomicWriteFile(
 
 /** For large files, which are written beside their place first, under another name. */
 export async function moveIntoPlace(temporaryPath: string, path: string): Promise<void> {
-  const file = await open(temporaryPath, 'r+');
-  await file.sync().finally(() => file.close());
+  await flushToDisk(temporaryPath);
   await rename(temporaryPath, path);
+}
+
+async function flushToDisk(path: string): Promise<void> {
+  const file = await open(path, 'r+');
+  await file.sync().finally(() => file.close());
 }
 
 const writing = new Set<Promise<void>>();
@@ -90,9 +97,16 @@ let temporaryFiles = 0;
 
 // ---- To the last one
 
+/** While everybody waits for the last changes, a file goes to the disk once, and not with each of them. */
+let flushedLast: Set<string> | null = null;
+
 /** Settles when no change waits or is being written any more. */
 export async function allWritten(): Promise<void> {
+  const paths = new Set<string>();
+  flushedLast = paths;
   while (turns.size + writing.size > 0) await Promise.allSettled([...turns.values(), ...writing]);
+  flushedLast = null;
+  await Promise.allSettled([...paths].map(flushToDisk));
 }
 
 // ---- What may be missing or damaged
