@@ -1,10 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  type ArtifactAudience,
-  ArtifactTypesFile,
-  audienceFor,
-  DEFAULT_ARTIFACT_TYPES,
-} from './artifactTypes';
+import { type ArtifactAudience, ArtifactTypesFile, DEFAULT_ARTIFACT_TYPES } from './artifactTypes';
+import { audienceFor } from './audience';
 import { DEFAULT_RELATION_TYPES, RelationTypeId, RelationTypesFile } from './relations';
 
 test('the types that ship with Orbelo fit their own files', () => {

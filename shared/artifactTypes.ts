@@ -46,36 +46,6 @@ export type ArtifactTypesFile = z.infer<typeof ArtifactTypesFile>;
 export const ArtifactAudience = z.enum(['internal', 'client', 'optional']);
 export type ArtifactAudience = z.infer<typeof ArtifactAudience>;
 
-/** `overrides` are the settings' `artifactAudience`. A type that nobody placed is internal. */
-export function audienceFor(
-  typeId: string,
-  overrides: Readonly<Record<string, ArtifactAudience>>,
-): ArtifactAudience {
-  return own(overrides, typeId) ?? own(DEFAULT_ARTIFACT_AUDIENCE, typeId) ?? 'internal';
-}
-
-function own<T>(map: Readonly<Record<string, T>>, key: string): T | undefined {
-  return Object.hasOwn(map, key) ? map[key] : undefined;
-}
-
-export const DEFAULT_ARTIFACT_AUDIENCE: Readonly<Record<string, ArtifactAudience>> = {
-  summary: 'optional',
-  tasks: 'optional',
-  decisions: 'optional',
-  mentions: 'internal',
-  topics: 'internal',
-  key_concepts: 'internal',
-  flashcards: 'internal',
-  open_questions: 'client',
-  concept_relations: 'internal',
-  case_facts: 'internal',
-  case_developments: 'internal',
-  case_timeline: 'optional',
-  case_actors: 'internal',
-  case_documents: 'client',
-  case_deadlines: 'internal',
-};
-
 // ---- The artifact types that ship with Orbelo
 
 export const SEED_EPOCH = '1970-01-01T00:00:00.000Z';

@@ -103,10 +103,15 @@ test('from a fresh profile to a meeting that reads itself, is there after a rest
   await press(page, 'Hopp over for nå');
 
   await press(page, 'Innstillinger');
+  await page.getByRole('link', { name: 'KI-leverandør' }).click();
+  await page.getByLabel('Lokal (på maskinen)').check();
   await page.getByLabel('Serveradresse').fill(model.url);
-  await page.getByLabel('Modell', { exact: true }).fill('stand-in');
+  await page.getByRole('combobox', { name: 'Modell', exact: true }).click();
+  await page.getByRole('option', { name: /^stand-in/ }).click();
   await press(page, 'Lagre');
-  await page.getByText('ok · stand-in').waitFor();
+  await page.getByText(/^lagret/).waitFor();
+  await press(page, 'test');
+  await page.getByText('ok · ollama / stand-in').waitFor();
 
   await record(page, ['Start opptak', 'Stopp'], 5);
   await readsAll(page);

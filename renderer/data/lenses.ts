@@ -19,6 +19,11 @@ export function useLenses(): LensWire[] {
   return useStore(lenses) ?? NONE;
 }
 
+/** After a change of them. */
+export function rereadLenses(): Promise<void> {
+  return lenses.read();
+}
+
 /** The built-in lenses have translated names, the user's own are called as the user called them. */
 export function lensName(id: string, lenses: LensName[], t: TFunction): string {
   const own = lenses.find((lens) => lens.id === id)?.name;

@@ -4,6 +4,11 @@ import { createStore, useStore } from './createStore';
 
 const shown = createStore<Settings | null>(null);
 
+/** As the main process has them. */
+let stored: Settings | null = null;
+/** Changes on their way there, the oldest first. They are shown already. */
+let underWay: Partial<Settings>[] = [];
+
 /** The settings in the main window, whose pages are shown only once they are there. */
 export function useSettings(): Settings {
   const settings = useStore(shown);
@@ -18,25 +23,61 @@ export function useLoadedSettings(): Settings | null {
 
 /** Takes over settings as the main process has them. */
 export function showSettings(settings: Settings): void {
-  shown.set(settings);
+  stored = settings;
+  show();
 }
 
-/** Changes some settings, in this window at once. Should saving fail, it keeps them until it closes. */
-export function changeSettings(patch: Partial<Settings>): void {
-  const settings = shown.get();
-  if (settings) shown.set({ ...settings, ...patch });
-  patchSettings(patch).catch(() => {});
+/** Reads again what the main process or another window may have changed. */
+export function rereadSettings(): Promise<void> {
+  return inTurn(async () => showSettings(await invoke('settings:get', {})));
 }
 
 /**
- * Changes some settings and keeps the others. Settings are written whole, so two changes at once could
- * undo each other: every window's changes queue for one lock, in the order of their calls.
+ * Changes some settings and keeps the others; a key set to undefined is removed. Pages show the change at
+ * once, and what is stored again should it fail. What changes under the user's hand, such as a colour, is
+ * written once it has rested for `restMs`.
  */
-export function patchSettings(patch: Partial<Settings>): Promise<Settings> {
-  return navigator.locks.request('orbelo.settings', async () => {
-    const settings = await invoke('settings:get', {});
-    const saved = await invoke('settings:set', { ...settings, ...patch });
-    if (shown.get()) shown.set(saved);
-    return saved;
+export async function patchSettings(patch: Partial<Settings>, restMs = 0): Promise<Settings> {
+  underWay = [...underWay, patch];
+  show();
+  try {
+    if (restMs) await new Promise((resolve) => setTimeout(resolve, restMs));
+    return await inTurn(async () => {
+      const settings = await invoke('settings:get', {});
+      stored = isReplaced(patch)
+        ? settings
+        : await invoke('settings:set', { ...settings, ...patch });
+      return stored;
+    });
+  } finally {
+    underWay = underWay.filter((change) => change !== patch);
+    show();
+  }
+}
+
+/** A later change is about the same. */
+function isReplaced(patch: Partial<Settings>): boolean {
+  const later = underWay.slice(underWay.indexOf(patch) + 1);
+  return later.some((change) => Object.keys(patch).every((key) => key in change));
+}
+
+function show(): void {
+  if (stored) shown.set(Object.assign({}, stored, ...underWay));
+}
+
+/**
+ * Settings are written whole, so two changes at once could undo each other: every window's changes queue
+ * for one lock, in the order of their calls.
+ */
+function inTurn<T>(act: () => Promise<T>): Promise<T> {
+  return navigator.locks.request('orbelo.settings', act);
+}
+
+// Module tests have no window.
+if (typeof window !== 'undefined') {
+  window.addEventListener('pagehide', () => {
+    const settings = shown.get();
+    // There is no time left for a change to wait its turn.
+    if (settings && underWay.length > 0) void invoke('settings:set', settings);
   });
 }

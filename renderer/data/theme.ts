@@ -22,6 +22,14 @@ export const DEFAULT_CUSTOM_THEME: CustomTheme = {
   decision: '#f59e0b',
 };
 
+/** The built-in palettes; `tokens.css` has their colours. */
+export const PALETTE_OPTIONS: readonly { id: ThemePalette; label: string }[] = [
+  { id: 'neon', label: 'Neon' },
+  { id: 'cyan', label: 'Cyan' },
+  { id: 'emerald', label: 'Emerald' },
+  { id: 'indigo', label: 'Indigo' },
+];
+
 export const HEX_RE = /^#[0-9a-fA-F]{6}$/;
 
 /** The look as the window last had it; the settings, which win, arrive after the first paint. */

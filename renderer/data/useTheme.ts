@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import type { CustomTheme, Settings, ThemeMode, ThemePalette } from '../../shared/settings';
+import { invoke } from './bridge';
 import { createStore, useStore } from './createStore';
 import { patchSettings } from './settings';
 import { writeStored } from './storage';
@@ -18,6 +19,9 @@ import {
 } from './theme';
 
 const shown = createStore(readStoredTheme());
+
+/** The colour picker tells every colour that the pointer passes. */
+export const CHOOSING_COLOUR_MS = 400;
 
 /** The look of the main window: kept in its storage for the next start, and in the settings. */
 export function useTheme(): Theme {
@@ -53,7 +57,7 @@ export function updateThemePalette(palette: ThemePalette): void {
 
 export function updateCustomTheme(custom: CustomTheme): void {
   change({ palette: 'custom', custom });
-  mirror({ themePalette: 'custom', customTheme: custom });
+  mirror({ themePalette: 'custom', customTheme: custom }, CHOOSING_COLOUR_MS);
 }
 
 export function updateShadowDepth(shadows: ShadowDepth): void {
@@ -69,9 +73,11 @@ function change(changed: Partial<Theme>): void {
   shown.set({ ...shown.get(), ...changed });
 }
 
-/** Should it fail, the window keeps the new look and the settings keep the old one. */
-function mirror(patch: Partial<Settings>): void {
-  patchSettings(patch).catch(() => {});
+/** Should it fail, the window takes back the look that is stored. */
+function mirror(patch: Partial<Settings>, restMs = 0): void {
+  patchSettings(patch, restMs)
+    .catch(async () => adoptTheme(await invoke('settings:get', {})))
+    .catch(() => {});
 }
 
 function subscribeToSystemTheme(listener: () => void): () => void {

@@ -125,7 +125,7 @@ export function DownloadProgress({
   doneBytes,
   totalBytes,
   status,
-}: Extract<Download, { state: 'running' }>) {
+}: Omit<Extract<Download, { state: 'running' }>, 'state'>) {
   const { t } = useTranslation();
   const isMeasured = totalBytes > 0;
   const part = isMeasured ? Math.min(1, doneBytes / totalBytes) : 1;

@@ -2,6 +2,7 @@ import type { EntityKind } from '../../shared/relations';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
+import { initialsOf } from './PersonChip';
 import styles from './Portrait.module.css';
 
 /** A record of the directory as its pages show it, whatever its kind. */
@@ -38,16 +39,10 @@ export function Portrait({
       {picture ? (
         <img src={picture} alt="" />
       ) : kind === 'person' ? (
-        initials(name)
+        initialsOf(name)
       ) : (
         <Icon name={KIND_ICONS[kind]} />
       )}
     </span>
   );
-}
-
-function initials(name: string): string {
-  const words = name.trim().split(/\s+/);
-  const letters = words.length > 1 ? [words[0], words.at(-1)] : [words[0]];
-  return letters.map((word) => [...(word ?? '')][0]?.toUpperCase()).join('');
 }

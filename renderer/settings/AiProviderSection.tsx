@@ -1,147 +1,150 @@
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
 import { can } from '../../shared/editions';
 import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { useAiStatus } from '../parts/AiStatus';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
-import { Input, Label } from '../ui/fields';
-import { Choice } from './Choice';
-import { Section } from './Section';
+import styles from './AiProviderSection.module.css';
+import { CloudPanel } from './CloudPanel';
+import { OllamaPanel } from './OllamaPanel';
+import { OpenAiPanel } from './OpenAiPanel';
+import { OptionCards } from './OptionCards';
+import { createOwnChanges } from './ownChanges';
+import { type LlmConfig, type ProviderChoice, providerChoice, toChanges } from './providerChoice';
+import { Row, Section, Stamp } from './Section';
+import { useAttempts } from './useAttempts';
 
-type LlmConfig = ChannelOutput<'llm:getConfig'>;
+const PROVIDERS = [
+  { id: 'orbelo-cloud', texts: 'orbeloCloud' },
+  { id: 'openai', texts: 'openai' },
+  { id: 'ollama', texts: 'ollama' },
+] as const;
 
-/** Which language model answers. */
+const { tell, changes } = createOwnChanges();
+
+/** Which language model reads the user's sessions. */
 export function AiProviderSection() {
   const { t } = useTranslation();
-  const { value: config, error } = useLoaded('llm', () => invoke('llm:getConfig', {}), nothing);
+  const { value: config, error } = useLoaded('llm', () => invoke('llm:getConfig', {}), changes);
   return (
-    <Section title={t('settings.ai.title')}>
+    <Section id="ai-provider" title={t('settings.ai.title')}>
       {error && <FailureLine of={error} />}
       {config && <ProviderForm config={config} />}
     </Section>
   );
 }
 
-type Outcome = { ok: true; text: string } | { ok: false; text: string };
-
+/** What is chosen here counts once it is saved. */
 function ProviderForm({ config }: { config: LlmConfig }) {
   const { t } = useTranslation();
   const { refresh } = useAiStatus();
-  const [provider, setProvider] = useState(config.provider === 'mock' ? 'ollama' : config.provider);
-  const [url, setUrl] = useState({
-    ollama: config.ollamaUrl ?? '',
-    openai: config.openaiBaseUrl ?? '',
-  });
-  const [model, setModel] = useState({
-    ollama: config.ollamaModel ?? '',
-    openai: config.openaiModel ?? '',
-  });
-  const [key, setKey] = useState('');
-  const [busy, setBusy] = useState(false);
-  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  const [choice, setChoice] = useState(() => providerChoice(config));
+  const change = (changed: Partial<ProviderChoice>) =>
+    setChoice((before) => ({ ...before, ...changed }));
+  const saving = useAttempts();
 
-  /** Saved first, because the test asks the provider that is in force. */
-  const saveAndTest = async (event?: FormEvent) => {
-    event?.preventDefault();
-    setBusy(true);
-    setOutcome(null);
-    try {
-      await invoke('llm:setConfig', {
-        provider,
-        // An emptied field goes back to the default.
-        ollamaUrl: url.ollama.trim() || null,
-        ollamaModel: model.ollama.trim() || null,
-        openaiBaseUrl: url.openai.trim() || null,
-        openaiModel: model.openai.trim() || null,
-        ...(key && { openaiApiKey: key }),
-      });
-      setKey('');
+  const store = (llm: Parameters<typeof invoke<'llm:setConfig'>>[1]) =>
+    saving.attempt(async () => {
+      await invoke('llm:setConfig', llm);
+      tell();
       void refresh();
-      const test = await invoke('llm:test', {});
-      const text = test.ok
-        ? [t('settings.ai.testOk'), test.modelUsed].filter(Boolean).join(' · ')
-        : (test.error ?? '');
-      setOutcome({ ok: test.ok, text });
-    } catch (failure) {
-      setOutcome({ ok: false, text: messageOf(failure) });
-    } finally {
-      setBusy(false);
-    }
+    });
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (await store(toChanges(choice))) change({ openaiApiKey: '' });
   };
-
+  const { provider } = choice;
+  const mayUseCloud =
+    can('cloudAi') && (config.cloudTokenPresent || config.provider === 'orbelo-cloud');
   return (
-    <form className="settings-form" onSubmit={saveAndTest}>
-      <Choice
+    <form className={styles.form} onSubmit={save}>
+      <OptionCards<ProviderChoice['provider']>
         label={t('settings.ai.title')}
+        look="radio"
         value={provider}
-        options={[
-          ['ollama', t('settings.ai.ollama.label')],
-          ['openai', t('settings.ai.openai.label')],
-          ...(can('cloudAi') && (config.cloudTokenPresent || config.provider === 'orbelo-cloud')
-            ? [['orbelo-cloud', t('settings.ai.orbeloCloud.label')] as const]
-            : []),
-        ]}
-        onChange={setProvider}
+        options={PROVIDERS.filter(({ id }) => id !== 'orbelo-cloud' || mayUseCloud).map(
+          ({ id, texts }) => ({
+            value: id,
+            title: t(`settings.ai.${texts}.label`),
+            blurb: t(`settings.ai.${texts}.blurb`),
+          }),
+        )}
+        onChange={(next) => change({ provider: next })}
       />
+      {provider === 'orbelo-cloud' && <CloudPanel hasAccount={config.cloudTokenPresent === true} />}
       {provider === 'openai' && (
-        <TextField
-          label={t('settings.ai.apiKey')}
-          type="password"
-          placeholder={config.openaiKeySet ? t('settings.ai.apiKeyKeepPlaceholder') : undefined}
-          value={key}
-          onChange={setKey}
+        <OpenAiPanel
+          config={config}
+          choice={choice}
+          isBusy={saving.isBusy}
+          onChange={change}
+          onClearKey={() => void store({ provider, openaiApiKey: null })}
         />
       )}
-      {provider !== 'orbelo-cloud' && (
-        <>
-          <TextField
-            label={t(provider === 'ollama' ? 'settings.ai.serverUrl' : 'settings.ai.baseUrl')}
-            value={url[provider]}
-            onChange={(next) => setUrl({ ...url, [provider]: next })}
-          />
-          <TextField
-            label={t(provider === 'ollama' ? 'settings.ai.model' : 'settings.ai.modelOptional')}
-            value={model[provider]}
-            onChange={(next) => setModel({ ...model, [provider]: next })}
-          />
-        </>
-      )}
-      <div className="settings-actions">
-        <Button type="submit" size="sm" disabled={busy}>
-          {t(busy ? 'common.saving' : 'common.save')}
-        </Button>
-        {outcome?.ok && (
-          <span className="status status-success" role="status">
-            {outcome.text}
-          </span>
-        )}
-      </div>
-      {outcome?.ok === false && <FailureLine of={outcome.text} onSolved={saveAndTest} />}
+      {provider === 'ollama' && <OllamaPanel choice={choice} onChange={change} />}
+      <Actions isSaving={saving.isBusy}>
+        <Stamp of={saving} />
+      </Actions>
     </form>
   );
 }
 
-function TextField({
-  label,
-  onChange,
-  ...input
-}: {
-  label: string;
-  value: string;
-  type?: string;
-  placeholder?: string;
-  onChange: (value: string) => void;
-}) {
-  const id = useId();
+type TestResult = ChannelOutput<'llm:test'>;
+
+function Actions({ isSaving, children }: { isSaving: boolean; children: React.ReactNode }) {
+  const { t } = useTranslation();
+  const [result, setResult] = useState<TestResult | 'testing' | null>(null);
+  const isTesting = result === 'testing';
+  /** Asks the model that is in force, whatever stands in the fields. */
+  const test = async () => {
+    setResult('testing');
+    setResult(
+      await invoke('llm:test', {}).catch((failure) => ({ ok: false, error: messageOf(failure) })),
+    );
+  };
   return (
-    <div className="field">
-      <Label htmlFor={id}>{label}</Label>
-      <Input id={id} {...input} onChange={(event) => onChange(event.target.value)} />
+    <>
+      <Row>
+        <Button type="submit" variant="primary" disabled={isSaving}>
+          {t(isSaving ? 'common.saving' : 'common.save')}
+        </Button>
+        <Button variant="neutral" disabled={isTesting} onClick={() => void test()}>
+          <span className="sentence">
+            {t(isTesting ? 'settings.ai.testing' : 'settings.ai.test')}
+          </span>
+        </Button>
+        {children}
+      </Row>
+      {result && result !== 'testing' && <TestAnswer result={result} onSolved={test} />}
+    </>
+  );
+}
+
+function TestAnswer({
+  result: { ok, providerName, modelUsed, sample, error },
+  onSolved,
+}: {
+  result: TestResult;
+  onSolved: () => void;
+}) {
+  const { t } = useTranslation();
+  if (!ok) {
+    return (
+      <div className={styles.refusal}>
+        <FailureLine of={error} onSolved={onSolved} />
+      </div>
+    );
+  }
+  return (
+    <div className={styles.answer} role="status">
+      <p>
+        {t('settings.ai.testOk')} · {providerName} / {modelUsed}
+      </p>
+      <p>"{sample}"</p>
     </div>
   );
 }

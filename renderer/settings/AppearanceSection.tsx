@@ -1,6 +1,11 @@
+import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { CustomTheme, ThemePalette } from '../../shared/settings';
+import type { CustomTheme, ThemePalette, UiLanguage } from '../../shared/settings';
 import type { TextKey } from '../../shared/translations';
+import { applyUiLanguage } from '../data/i18n';
+import { patchSettings } from '../data/settings';
+import { PALETTE_OPTIONS } from '../data/theme';
+import { SUPPORTED_UI_LANGUAGES } from '../data/uiLanguage';
 import {
   updateCustomTheme,
   updateShadowDepth,
@@ -8,9 +13,10 @@ import {
   updateThemePalette,
   useTheme,
 } from '../data/useTheme';
-import { Section } from './Section';
-
-const BUILT_IN_PALETTES: ThemePalette[] = ['neon', 'cyan', 'emerald', 'indigo'];
+import styles from './AppearanceSection.module.css';
+import { Choice } from './Choice';
+import { OptionCards } from './OptionCards';
+import { Group, Section } from './Section';
 
 const CUSTOM_FIELDS: [keyof CustomTheme, TextKey][] = [
   ['primary', 'settings.appearance.fieldPrimary'],
@@ -20,103 +26,128 @@ const CUSTOM_FIELDS: [keyof CustomTheme, TextKey][] = [
 ];
 
 export function AppearanceSection() {
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const theme = useTheme();
   return (
-    <Section title={t('settings.appearance.title')} help={t('settings.appearance.help')}>
-      <Options
-        label={t('settings.appearance.mode')}
-        value={theme.mode}
-        options={(['system', 'light', 'dark'] as const).map((mode) => [
-          mode,
-          t(`settings.appearance.${mode}`),
-        ])}
-        onChange={updateThemeMode}
-      />
-      <Options
-        label={t('settings.appearance.shadows')}
-        value={theme.shadows}
-        options={(['flat', 'comfortable'] as const).map((depth) => [
-          depth,
-          t(`settings.appearance.shadows_${depth}`),
-        ])}
-        onChange={updateShadowDepth}
-      />
-      <fieldset className="palettes">
-        <legend data-slot="label">{t('settings.appearance.palette')}</legend>
-        {BUILT_IN_PALETTES.map((palette) => (
-          <button
-            type="button"
-            className="palette"
-            key={palette}
-            data-palette={palette}
-            aria-pressed={theme.palette === palette}
-            aria-label={palette}
-            title={palette}
-            onClick={() => updateThemePalette(palette)}
-          >
-            <i />
-            <i />
-            <i />
-            <i />
-          </button>
-        ))}
-        <button
-          type="button"
-          className="palette palette-custom"
-          aria-pressed={theme.palette === 'custom'}
-          onClick={() => updateThemePalette('custom')}
-        >
-          {t('settings.appearance.custom')}
-        </button>
-      </fieldset>
-      {theme.palette === 'custom' && (
-        <div className="custom-colours">
-          {CUSTOM_FIELDS.map(([role, label]) => (
-            <label key={role}>
-              <input
-                type="color"
-                className="color-well"
-                value={theme.custom[role]}
-                onChange={(event) =>
-                  updateCustomTheme({ ...theme.custom, [role]: event.target.value })
-                }
-              />
-              {t(label)}
-            </label>
-          ))}
-        </div>
-      )}
+    <Section
+      id="appearance"
+      title={t('settings.appearance.title')}
+      help={t('settings.appearance.help')}
+    >
+      <Group label={t('settings.language.label')}>
+        <Choice
+          label={t('settings.language.label')}
+          value={i18n.language as UiLanguage}
+          options={SUPPORTED_UI_LANGUAGES.map((code) => [code, t(`lang.${code}`)])}
+          onChange={(next) => changeLanguage(next, i18n.language as UiLanguage)}
+        />
+        <p className="field-help">{t('settings.language.help')}</p>
+      </Group>
+      <Group label={t('settings.appearance.mode')}>
+        <OptionCards
+          label={t('settings.appearance.mode')}
+          look="poster"
+          columns={3}
+          value={theme.mode}
+          options={(['system', 'dark', 'light'] as const).map((mode) => ({
+            value: mode,
+            title: <span className="sentence">{t(`settings.appearance.${mode}`)}</span>,
+            blurb: t(`settings.appearance.${mode}Desc`),
+            picture: <Sheet themes={mode === 'system' ? ['light', 'dark'] : [mode]} />,
+          }))}
+          onChange={updateThemeMode}
+        />
+      </Group>
+      <Group label={t('settings.appearance.shadows')}>
+        <OptionCards
+          label={t('settings.appearance.shadows')}
+          look="picture"
+          columns={2}
+          value={theme.shadows}
+          options={(['flat', 'comfortable'] as const).map((depth) => ({
+            value: depth,
+            title: <span className="sentence">{t(`settings.appearance.shadows_${depth}`)}</span>,
+            blurb: t(`settings.appearance.shadows_${depth}Desc`),
+            picture: <span className={styles.leaf} data-shadows={depth} />,
+          }))}
+          onChange={updateShadowDepth}
+        />
+      </Group>
+      <Group label={t('settings.appearance.palette')}>
+        <OptionCards<ThemePalette>
+          label={t('settings.appearance.palette')}
+          look="picture"
+          columns={2}
+          value={theme.palette}
+          options={[
+            ...PALETTE_OPTIONS.map(({ id, label }) => ({
+              value: id,
+              title: label,
+              blurb: t('settings.appearance.paletteRoles'),
+              picture: <Pens palette={id} />,
+            })),
+            {
+              value: 'custom',
+              title: t('settings.appearance.custom'),
+              blurb: t('settings.appearance.customDesc'),
+              picture: <Pens colours={theme.custom} />,
+            },
+          ]}
+          onChange={updateThemePalette}
+        />
+        {theme.palette === 'custom' && (
+          <div className={styles.colours}>
+            {CUSTOM_FIELDS.map(([role, label]) => (
+              <label key={role}>
+                <input
+                  type="color"
+                  className="color-well"
+                  value={theme.custom[role]}
+                  onChange={(event) =>
+                    updateCustomTheme({ ...theme.custom, [role]: event.target.value })
+                  }
+                />
+                <span>{t(label)}</span>
+                <code>{theme.custom[role]}</code>
+              </label>
+            ))}
+          </div>
+        )}
+      </Group>
     </Section>
   );
 }
 
-function Options<Value extends string>({
-  label,
-  value,
-  options,
-  onChange,
-}: {
-  label: string;
-  value: Value;
-  options: (readonly [Value, string])[];
-  onChange: (value: Value) => void;
-}) {
+/** The window speaks the new language at once, and the old one again should saving fail. */
+function changeLanguage(uiLanguage: UiLanguage, before: UiLanguage): void {
+  applyUiLanguage(uiLanguage);
+  patchSettings({ uiLanguage }).catch(() => applyUiLanguage(before));
+}
+
+/** A small page in each of the lights. */
+function Sheet({ themes }: { themes: ('light' | 'dark')[] }) {
   return (
-    <fieldset>
-      <legend data-slot="label">{label}</legend>
-      <div className="segmented">
-        {options.map(([option, text]) => (
-          <button
-            type="button"
-            key={option}
-            aria-pressed={value === option}
-            onClick={() => onChange(option)}
-          >
-            <span className="sentence">{text}</span>
-          </button>
-        ))}
-      </div>
-    </fieldset>
+    <span className={styles.sheet}>
+      {themes.map((theme) => (
+        <i key={theme} data-theme={theme} />
+      ))}
+    </span>
+  );
+}
+
+function Pens({ palette, colours }: { palette?: ThemePalette; colours?: CustomTheme }) {
+  const own: CSSProperties | undefined = colours && {
+    '--palette-swatch-1': colours.primary,
+    '--palette-swatch-2': colours.summary,
+    '--palette-swatch-3': colours.task,
+    '--palette-swatch-4': colours.decision,
+  };
+  return (
+    <span className={styles.pens} data-palette={palette} style={own}>
+      <i />
+      <i />
+      <i />
+      <i />
+    </span>
   );
 }

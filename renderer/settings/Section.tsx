@@ -1,22 +1,66 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { formatDate } from '../data/i18n';
+import { FailureLine } from '../parts/FailureLine';
+import { cn } from '../ui/cn';
+import styles from './Section.module.css';
+import type { Attempts } from './useAttempts';
 
-/** What a group of settings is about in the margin, and its controls beside it. */
+/** A chapter of the settings. Links lead to its `id`. */
 export function Section({
+  id,
   title,
   help,
+  action,
   children,
 }: {
+  id?: string;
   title: string;
-  help?: string;
-  children: ReactNode;
+  help?: ReactNode;
+  /** Stands at the right of the title. */
+  action?: ReactNode;
+  children?: ReactNode;
 }) {
+  const titleId = useId();
   return (
-    <section className="settings-section">
-      <div>
-        <h2>{title}</h2>
-        {help && <p className="field-help">{help}</p>}
-      </div>
-      <div className="settings-controls">{children}</div>
+    <section id={id} className={styles.section} aria-labelledby={titleId}>
+      <header className={styles.head}>
+        <div>
+          <h2 id={titleId} tabIndex={-1}>
+            {title}
+          </h2>
+          {help && <p className={styles.help}>{help}</p>}
+        </div>
+        {action}
+      </header>
+      {children}
     </section>
+  );
+}
+
+/** Controls under a heading of their own. */
+export function Group({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <fieldset className={styles.group}>
+      <legend data-slot="label">{label}</legend>
+      {children}
+    </fieldset>
+  );
+}
+
+/** Controls beside each other. */
+export function Row({ className, children }: { className?: string; children: ReactNode }) {
+  return <div className={cn(styles.row, className)}>{children}</div>;
+}
+
+/** When the section last saved something, or why it couldn't. */
+export function Stamp({ of: { doneAt, failure } }: { of: Attempts }) {
+  const { t } = useTranslation();
+  if (failure) return <FailureLine of={failure} />;
+  if (!doneAt) return null;
+  return (
+    <p className={styles.stamp} role="status">
+      {t('settings.savedAt', { time: formatDate(doneAt, { timeStyle: 'medium' }) })}
+    </p>
   );
 }

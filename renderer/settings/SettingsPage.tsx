@@ -1,49 +1,97 @@
+import { type MouseEvent, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { PRODUCT_MODES } from '../../shared/choices';
-import { applyUiLanguage } from '../data/i18n';
-import { useNavigate } from '../data/navigation';
-import { changeSettings, useSettings } from '../data/settings';
-import { SUPPORTED_UI_LANGUAGES } from '../data/uiLanguage';
-import { Button } from '../ui/Button';
+import type { TextKey } from '../../shared/translations';
+import { rereadSettings } from '../data/settings';
+import { AboutSection } from './AboutSection';
 import { AiProviderSection } from './AiProviderSection';
 import { AppearanceSection } from './AppearanceSection';
-import { Choice } from './Choice';
-import { Section } from './Section';
-import './settings.css';
+import { ArtifactAudienceSection } from './ArtifactAudienceSection';
+import { DictionarySection } from './DictionarySection';
+import { EmailDefaults } from './EmailDefaults';
+import { GlobalShortcut } from './GlobalShortcut';
+import { LensPresetsSection } from './LensPresetsSection';
+import { OutputLanguageSetting } from './OutputLanguageSetting';
+import { OwnerPersonSection } from './OwnerPersonSection';
+import { ProductModeSection } from './ProductModeSection';
+import { QuizSettingsSection } from './QuizSettingsSection';
+import { RecordingDefaults } from './RecordingDefaults';
+import { RelationTypesCard } from './RelationTypesCard';
+import styles from './SettingsPage.module.css';
+import { SmarterSearchSection } from './SmarterSearchSection';
+import { StudyRemindersSection } from './StudyRemindersSection';
+import { SyncSection } from './SyncSection';
+import { TagGestureSection } from './TagGestureSection';
+import { TranscriptionEngineSection } from './TranscriptionEngineSection';
+import { WordExportSection } from './WordExportSection';
+
+/** The contents. Each id is that of the section it leads to. */
+const SETTINGS_SECTIONS: readonly { id: string; labelKey: TextKey }[] = [
+  { id: 'appearance', labelKey: 'settings.sections.appearance' },
+  { id: 'you', labelKey: 'settings.sections.you' },
+  { id: 'product-mode', labelKey: 'settings.sections.productMode' },
+  { id: 'relations', labelKey: 'settings.sections.relations' },
+  { id: 'recording', labelKey: 'settings.sections.recording' },
+  { id: 'quiz', labelKey: 'settings.sections.quiz' },
+  { id: 'email', labelKey: 'settings.sections.email' },
+  { id: 'word-export', labelKey: 'settings.sections.wordExport' },
+  { id: 'transcription', labelKey: 'settings.sections.transcription' },
+  { id: 'dictionary', labelKey: 'settings.sections.dictionary' },
+  { id: 'shortcuts', labelKey: 'settings.sections.shortcuts' },
+  { id: 'ai-provider', labelKey: 'settings.sections.aiProvider' },
+  { id: 'smarter-search', labelKey: 'settings.sections.smarterSearch' },
+  { id: 'sync', labelKey: 'settings.sections.sync' },
+  { id: 'share', labelKey: 'settings.sections.share' },
+  { id: 'about', labelKey: 'settings.sections.about' },
+];
 
 export function SettingsPage() {
   const { t } = useTranslation();
-  const { uiLanguage = 'en', productMode = 'both' } = useSettings();
-  const { open } = useNavigate();
+  // The main process changes some by itself.
+  useEffect(() => void rereadSettings().catch(() => {}), []);
   return (
-    <div className="page settings-page">
-      <h1>{t('settings.title')}</h1>
-      <AppearanceSection />
-      <Section title={t('settings.language.label')} help={t('settings.language.help')}>
-        <Choice
-          label={t('settings.language.label')}
-          value={uiLanguage}
-          options={SUPPORTED_UI_LANGUAGES.map((code) => [code, t(`lang.${code}`)])}
-          onChange={(next) => {
-            applyUiLanguage(next);
-            changeSettings({ uiLanguage: next });
-          }}
-        />
-      </Section>
-      <Section title={t('settings.productMode.title')} help={t('settings.productMode.help')}>
-        <Choice
-          label={t('settings.productMode.title')}
-          value={productMode}
-          options={PRODUCT_MODES.map((mode) => [mode, t(`settings.productMode.${mode}`)])}
-          onChange={(next) => changeSettings({ productMode: next })}
-        />
-      </Section>
-      <AiProviderSection />
-      <Section title={t('settings.relations.title')} help={t('settings.relations.help')}>
-        <Button variant="neutral" size="sm" onClick={() => open({ kind: 'relation-types' })}>
-          {t('settings.relations.manage')}
-        </Button>
-      </Section>
+    <div className={`page ${styles.settings}`}>
+      <header>
+        <h1>{t('settings.title')}</h1>
+        <p>{t('settings.subtitle')}</p>
+      </header>
+      <nav className={styles.contents} aria-label={t('settings.title')}>
+        {SETTINGS_SECTIONS.map(({ id, labelKey }) => (
+          <a key={id} href={`#${id}`} onClick={goToSection}>
+            {t(labelKey)}
+          </a>
+        ))}
+      </nav>
+      <div className={styles.chapters}>
+        <AppearanceSection />
+        <OwnerPersonSection />
+        <ProductModeSection />
+        <RelationTypesCard />
+        <RecordingDefaults />
+        <LensPresetsSection />
+        <ArtifactAudienceSection />
+        <QuizSettingsSection />
+        <StudyRemindersSection />
+        <OutputLanguageSetting />
+        <EmailDefaults />
+        <WordExportSection />
+        <TranscriptionEngineSection />
+        <DictionarySection />
+        <GlobalShortcut />
+        <TagGestureSection />
+        <AiProviderSection />
+        <SmarterSearchSection />
+        <SyncSection />
+        <AboutSection />
+      </div>
     </div>
   );
+}
+
+/** Scrolls there, and lets the keyboard go on from there. The window's address stays as it is. */
+function goToSection(event: MouseEvent<HTMLAnchorElement>): void {
+  event.preventDefault();
+  const section = document.querySelector(event.currentTarget.hash);
+  if (!section) return;
+  section.scrollIntoView();
+  section.querySelector('h2')?.focus({ preventScroll: true });
 }

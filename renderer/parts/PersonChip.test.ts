@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { initialsOf } from './PersonChip';
+
+test.each([
+  ['Ada Marie Berg', 'AB'],
+  ['  åse ', 'ÅS'],
+  ['Q', 'Q'],
+  [' ', '?'],
+])('the initials of "%s" are %s', (name, initials) => {
+  expect(initialsOf(name)).toBe(initials);
+});

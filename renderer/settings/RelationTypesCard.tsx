@@ -1,0 +1,21 @@
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from '../data/navigation';
+import { Button } from '../ui/Button';
+import { Section } from './Section';
+
+export function RelationTypesCard() {
+  const { t } = useTranslation();
+  const { open } = useNavigate();
+  return (
+    <Section
+      id="relations"
+      title={t('settings.relations.title')}
+      help={t('settings.relations.help')}
+      action={
+        <Button variant="neutral" size="sm" onClick={() => open({ kind: 'relation-types' })}>
+          {t('settings.relations.manage')}
+        </Button>
+      }
+    />
+  );
+}

@@ -1,0 +1,103 @@
+import { useTranslation } from 'react-i18next';
+import type { ModelTier } from '../../shared/speechModels';
+import { DownloadProgress } from '../parts/ModelDownload';
+import { Button } from '../ui/Button';
+import styles from './SpeechModelList.module.css';
+
+export interface OfferedModel<Id extends string> {
+  id: Id;
+  tier: ModelTier;
+  label: string;
+  /** In MiB, roughly. */
+  size: number;
+}
+
+export interface ModelDownload<Id extends string> {
+  id: Id;
+  doneBytes: number;
+  totalBytes: number;
+}
+
+export const MIB = 1024 * 1024;
+
+/** The speech models to choose from. Choosing one that is missing downloads it first. */
+export function SpeechModelList<Id extends string>({
+  models,
+  current,
+  installed,
+  installedText,
+  download,
+  isBusy,
+  onUse,
+  onDelete,
+}: {
+  models: readonly OfferedModel<Id>[];
+  current: Id;
+  installed: ReadonlySet<Id>;
+  installedText: string;
+  download: ModelDownload<Id> | null;
+  isBusy: boolean;
+  onUse: (id: Id) => void;
+  onDelete: (id: Id) => void;
+}) {
+  const { t } = useTranslation();
+  return (
+    <ul className={styles.models}>
+      {models.map(({ id, tier, label, size }) => {
+        const isCurrent = id === current;
+        const isInstalled = installed.has(id);
+        const name = t(`model.tier.${tier}`);
+        return (
+          <li key={id} aria-current={isCurrent || undefined}>
+            <div>
+              <b>{name}</b>{' '}
+              <code>
+                {label} · ~{Math.round(size)} MB
+              </code>
+              <p>{t(`model.blurb.${tier}`)}</p>
+            </div>
+            <div className={styles.tools}>
+              {isCurrent ? (
+                <em>{t('settings.transcription.current')}</em>
+              ) : (
+                isInstalled && <span className="field-help">{installedText}</span>
+              )}
+              {isInstalled && !isCurrent && (
+                <Button
+                  variant="ghost"
+                  size="xs"
+                  className={styles.delete}
+                  disabled={isBusy}
+                  aria-label={`${t('common.delete')}: ${name}`}
+                  onClick={() => onDelete(id)}
+                >
+                  {t('common.delete')}
+                </Button>
+              )}
+              {(!isCurrent || !isInstalled) && (
+                <Button
+                  variant="neutral"
+                  size="xs"
+                  disabled={isBusy}
+                  aria-label={`${t(isInstalled ? 'settings.transcription.use' : 'settings.transcription.downloadAndUse')}: ${name}`}
+                  onClick={() => onUse(id)}
+                >
+                  {t(
+                    isInstalled
+                      ? 'settings.transcription.use'
+                      : 'settings.transcription.downloadAndUse',
+                  )}
+                </Button>
+              )}
+            </div>
+            {download?.id === id && (
+              <div className={styles.download}>
+                <DownloadProgress {...download} />
+              </div>
+            )}
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

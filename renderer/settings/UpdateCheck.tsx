@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { UpdateState } from '../../shared/records';
+import { invoke } from '../data/bridge';
+import { useUpdateState } from '../data/useUpdateState';
+import { Button } from '../ui/Button';
+import { Row } from './Section';
+
+/** Looks for a newer version, fetches and installs it, each only when the user asks. */
+export function UpdateCheck() {
+  const { t } = useTranslation();
+  const state = useUpdateState();
+  const [check, setCheck] = useState<'never' | 'running' | 'done'>('never');
+  const isChecking = check === 'running';
+  const lookForUpdates = async () => {
+    setCheck('running');
+    await invoke('update:check', {}).then(
+      () => setCheck('done'),
+      () => setCheck('never'),
+    );
+  };
+  // Their outcome is the next state.
+  const ask = (channel: 'update:download' | 'update:install') => () =>
+    void invoke(channel, {}).catch(() => {});
+  return (
+    <>
+      <Row>
+        {state.kind === 'available' ? (
+          <Button size="sm" onClick={ask('update:download')}>
+            {t('update.downloadVersion', { version: state.version })}
+          </Button>
+        ) : state.kind === 'ready' ? (
+          <Button size="sm" onClick={ask('update:install')}>
+            {t('update.install')}
+          </Button>
+        ) : (
+          <Button
+            variant="secondary"
+            size="sm"
+            disabled={isChecking || state.kind === 'downloading'}
+            onClick={() => void lookForUpdates()}
+          >
+            {t(isChecking ? 'update.checking' : 'update.check')}
+          </Button>
+        )}
+        <span className="field-help" role="status">
+          <UpdateText state={state} hasChecked={check === 'done'} />
+        </span>
+      </Row>
+      <p className="field-help">{t('update.manualHint')}</p>
+    </>
+  );
+}
+
+function UpdateText({ state, hasChecked }: { state: UpdateState; hasChecked: boolean }) {
+  const { t } = useTranslation();
+  switch (state.kind) {
+    case 'available':
+      return t('update.availableShort');
+    case 'downloading':
+      return t('update.downloadingShort', { percent: Math.round(state.percent) });
+    case 'ready':
+      return t('update.readyShort', { version: state.version });
+    case 'error':
+      return t('update.failed');
+    case 'idle':
+      return hasChecked && t('update.upToDate');
+  }
+}
