@@ -111,6 +111,7 @@ export interface WindowOptions {
   backgroundColor?: string;
   title?: string;
   frame?: boolean;
+  /** Where it can't be, a picture of what lies behind the window stands in. */
   transparent?: boolean;
   resizable?: boolean;
   movable?: boolean;

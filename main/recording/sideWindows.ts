@@ -129,12 +129,18 @@ function singleWindow() {
         return window;
       });
       current = opening;
+      opening.catch(() => {
+        if (current === opening) current = null; // the next try may do
+      });
       return opening;
     },
     close(): void {
       const closing = current;
       current = null;
-      closing?.then((window) => window?.close());
+      closing?.then(
+        (window) => window?.close(),
+        () => {},
+      );
     },
   };
 }

@@ -48,8 +48,9 @@ export async function openMicrophone(
 
 /** Blocks of 10 ms that wait while the page is busy: a minute's worth. */
 const MOST_WAITING = 6000;
-/** A microphone that delivers nothing for so long has nothing more to come. */
-const SILENT_MS = 500;
+/** A microphone that delivers nothing for so many ticks is gone. A busy page skips ticks, so they are counted. */
+const QUIET_TICKS = 5;
+const QUIET_TICK_MS = 100;
 
 /** Takes every sample that the microphone delivers, however busy the computer is. */
 async function readTrack(stream: MediaStream, onBlock: OnBlock): Promise<Microphone> {
@@ -87,11 +88,18 @@ async function readTrack(stream: MediaStream, onBlock: OnBlock): Promise<Microph
     suspend() {
       untilMs = performance.now();
       return new Promise((resolve) => {
-        let timer = setTimeout(resolve, SILENT_MS);
+        let quietTicks = 0;
+        const timer = setInterval(() => {
+          quietTicks += 1;
+          if (quietTicks === QUIET_TICKS) settle();
+        }, QUIET_TICK_MS);
+        const settle = () => {
+          clearInterval(timer);
+          resolve();
+        };
         afterBlock = (isLater) => {
-          clearTimeout(timer);
-          if (isLater) resolve();
-          else timer = setTimeout(resolve, SILENT_MS);
+          quietTicks = 0;
+          if (isLater) settle();
         };
       });
     },

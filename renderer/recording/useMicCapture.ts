@@ -233,6 +233,7 @@ export function useMicCapture({
     (initialIndex = 0) => {
       const microphone = opened.current;
       if (!microphone) return;
+      void microphone.resume(); // what was said before, and still waits, isn't wanted
       live.current = {
         microphone,
         buffer: chunkBuffer(microphone.rate),

@@ -1,3 +1,5 @@
+import { useEffect } from 'react';
+import { codeOf } from '../../../shared/failures';
 import { invoke } from '../../data/bridge';
 import { lazily } from '../../ui/lazily';
 import { useRecording, useRecordingNotices } from '../context';
@@ -25,6 +27,11 @@ export function Companions() {
     watching: recording.recording && usesMic && !paused,
     peak,
   });
+  const { restart } = watchdog;
+  const isLost = codeOf(recording.micError) === 'mic-lost';
+  useEffect(() => {
+    if (isLost) restart(); // soon to be noticed, on whatever page
+  }, [isLost, restart]);
 
   const pick = (sourceId: string | null) => {
     notices.closeSourcePicker();

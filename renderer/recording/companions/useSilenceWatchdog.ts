@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 
 export const SILENCE_WATCH_SEC = 7;
 const SILENCE_PEAK_THRESHOLD = 0.01;
@@ -42,18 +42,15 @@ export function useSilenceWatchdog({
     };
   }, [watching, peak]);
 
-  return useMemo(
-    () => ({
-      silenceWarning,
-      dismiss() {
-        watch.current.isOver = true;
-        setSilenceWarning(false);
-      },
-      restart() {
-        watch.current = { sinceMs: performance.now(), isOver: false };
-        setSilenceWarning(false);
-      },
-    }),
-    [silenceWarning],
-  );
+  return {
+    silenceWarning,
+    dismiss: useCallback(() => {
+      watch.current.isOver = true;
+      setSilenceWarning(false);
+    }, []),
+    restart: useCallback(() => {
+      watch.current = { sinceMs: performance.now(), isOver: false };
+      setSilenceWarning(false);
+    }, []),
+  };
 }
