@@ -74,17 +74,12 @@ describe.skipIf(!hasVirtualDisplay)('quick record (needs Xvfb and openbox)', () 
 
   async function openOverlay(): Promise<void> {
     await other.bringToFront();
-    const before = await activeWindow();
     await press(CONTROL, SHIFT, R);
-    await vi.waitFor(async () => expect(await activeWindow()).not.toBe(before), 60_000);
+    // The overlay darkens what it covers.
+    const isDark = async () => Number.parseInt(await colorAt(9, 9), 16) < 0xa0;
+    await vi.waitFor(async () => expect(await isDark()).toBe(true), 60_000);
     const start = pageOf('overlay=1').getByRole('button', { name: 'Full screen', disabled: false });
     await start.waitFor();
-  }
-
-  async function activeWindow(): Promise<string> {
-    const property = await input.atom('_NET_ACTIVE_WINDOW');
-    const args = [0, input.root, property, 0, 0, 1];
-    return (await input.request<{ data: Buffer }>('GetProperty', ...args)).data.toString('hex');
   }
 
   function pageOf(role: string): Page {

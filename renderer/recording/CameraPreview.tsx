@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import styles from './CameraPreview.module.css';
+import { openCamera } from './openCamera';
 
 /** The camera's live picture, as in a mirror. A camera that can't be opened shows nothing. */
 export function CameraPreview({ deviceId, paused }: { deviceId?: string; paused: boolean }) {
@@ -10,9 +11,7 @@ export function CameraPreview({ deviceId, paused }: { deviceId?: string; paused:
 
   useEffect(() => {
     setHasFailed(false);
-    const opening = navigator.mediaDevices.getUserMedia({
-      video: deviceId ? { deviceId: { exact: deviceId } } : true,
-    });
+    const opening = openCamera(deviceId);
     let isWanted = true;
     opening.then(
       (stream) => {

@@ -8,6 +8,7 @@ import { invoke, subscribe } from '../data/bridge';
 import { sessionsBus } from '../data/sessionsBus';
 import { readActiveSpace } from '../data/space';
 import { afterStopKicked, runAfterStopOnce } from './afterStop';
+import { openCamera } from './openCamera';
 import { useAutoStop, useKept, useLatest, useOwnClock } from './recordingHooks';
 import { readRunningRecording } from './runningRecording';
 import { type CaptureNotices, useCaptureNotices } from './useCaptureNotices';
@@ -338,9 +339,7 @@ function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space
  * recording without a picture. Answers the way to let go.
  */
 async function borrowCamera(deviceId: string | undefined): Promise<() => void> {
-  const stream = await navigator.mediaDevices.getUserMedia({
-    video: deviceId ? { deviceId: { exact: deviceId } } : true,
-  });
+  const stream = await openCamera(deviceId);
   return () => {
     for (const track of stream.getTracks()) track.stop();
   };
