@@ -48,12 +48,10 @@ export async function recordRegion({
 }: ChannelRequest<'quickRecord:regionSelected'>): Promise<void> {
   const captureBounds = getRegionSelectionBounds(crop); // forgotten with the overlay
   closeRegionOverlay();
-  const window = findMainWindow();
+  const place = await findMainWindow()?.bounds();
   // Over the chosen region it would be all that is recorded.
-  if (window && !(captureBounds && overlap(captureBounds, await window.bounds()))) {
-    window.restore();
-    window.focus();
-  }
+  const isInTheWay = captureBounds && place && overlap(captureBounds, place);
+  if (!isInTheWay) findMainWindow()?.show();
   emitEvent('quickRecord:start', {
     sourceId,
     ...(crop && { crop }),

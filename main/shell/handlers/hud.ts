@@ -1,4 +1,5 @@
 import { done, emitEvent, registerHandler } from '../../core/ipc';
+import { findMainWindow } from '../../core/mainWindow';
 import { recordRegion } from '../../recording/quickRecord';
 import {
   closeRegionOverlay,
@@ -45,6 +46,7 @@ export function registerHudHandlers(): void {
     return done;
   });
   registerHandler('recording:control', ({ kind }) => {
+    if (kind === 'switchSource') findMainWindow()?.show(); // which shows the sources
     emitEvent('recording:controlRequest', { kind });
     return done;
   });
