@@ -4,7 +4,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { platform } from '../../platform';
-import { type FailureCode, failure } from '../../shared/failures';
+import { failure } from '../../shared/failures';
 import { findInPath } from '../core/helperPrograms';
 import { emitEvent } from '../core/ipc';
 
@@ -41,11 +41,13 @@ export async function ensureOllamaRunning(
     const reason = isLocalhost(url)
       ? `ollama not reachable at ${url} — start it on the configured port`
       : 'remote ollama endpoint unreachable — start it on the host machine';
-    return unreachable(url, reason);
+    return unreachable(url, failure('llm-server-down', reason));
   }
   if (await probe(DEFAULT_URL)) return running(DEFAULT_URL);
   if (await probe(MANAGED_URL)) return running(MANAGED_URL);
-  if (options.spawn === false) return unreachable(MANAGED_URL, 'no local ollama running');
+  if (options.spawn === false) {
+    return unreachable(MANAGED_URL, failure('llm-server-down', 'no local ollama running'));
+  }
   return startManaged(options.timeoutMs ?? DEFAULT_TIMEOUT_MS);
 }
 
@@ -85,7 +87,7 @@ let launch: Promise<boolean> | null = null;
 /** Callers that arrive during a start wait for the same one. */
 async function startManaged(timeoutMs: number): Promise<OllamaServer> {
   const program = ollamaProgram();
-  if (!program) return failedStart('no ollama program is installed', 'llm-server-missing');
+  if (!program) return failedStart(failure('llm-server-missing'));
   if (!launch) {
     emitEvent('llm:ollamaAutostart', { phase: 'starting' });
     launch = launchManagedAndWait(program, timeoutMs).finally(() => {
@@ -93,9 +95,7 @@ async function startManaged(timeoutMs: number): Promise<OllamaServer> {
     });
   }
   if (!(await launch)) {
-    return failedStart(
-      `${program} did not become ready in time — it failed to start or is still loading`,
-    );
+    return failedStart(failure('llm-server-down', `${program} did not become ready in time`));
   }
   emitEvent('llm:ollamaAutostart', { phase: 'done', ok: true });
   return { reachable: true, baseUrl: MANAGED_URL, alreadyRunning: false };
@@ -144,17 +144,11 @@ function running(baseUrl: string): OllamaServer {
   return { reachable: true, baseUrl, alreadyRunning: true };
 }
 
-function unreachable(
-  baseUrl: string,
-  words: string,
-  code: FailureCode = 'llm-server-down',
-): OllamaServer {
-  const error = failure(code, words).message;
+function unreachable(baseUrl: string, { message: error }: Error): OllamaServer {
   return { reachable: false, baseUrl, alreadyRunning: false, error };
 }
 
-function failedStart(words: string, code?: FailureCode): OllamaServer {
-  const server = unreachable(MANAGED_URL, words, code);
-  emitEvent('llm:ollamaAutostart', { phase: 'done', ok: false, error: server.error });
-  return server;
+function failedStart(reason: Error): OllamaServer {
+  emitEvent('llm:ollamaAutostart', { phase: 'done', ok: false, error: reason.message });
+  return unreachable(MANAGED_URL, reason);
 }

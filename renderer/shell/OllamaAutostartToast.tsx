@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { subscribe } from '../data/bridge';
-import { explain } from '../data/failures';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import styles from './notices.module.css';
 
-type Notice = { phase: 'starting' } | { phase: 'ready' } | { phase: 'failed'; error: unknown };
+type Notice = 'starting' | 'ready' | 'failed';
 
 const READY_SHOWN_MS = 2500;
 const FAILED_SHOWN_MS = 6000;
@@ -19,8 +18,9 @@ export function OllamaAutostartToast() {
   useEffect(
     () =>
       subscribe('llm:ollamaAutostart', (event) => {
-        if (event.phase === 'starting') return setNotice({ phase: 'starting' });
-        setNotice(event.ok ? { phase: 'ready' } : { phase: 'failed', error: event.error });
+        if (event.phase === 'starting') return setNotice('starting');
+        // Why it failed is said where the answer was wanted.
+        setNotice(event.ok ? 'ready' : 'failed');
         setTimeout(() => setNotice(null), event.ok ? READY_SHOWN_MS : FAILED_SHOWN_MS);
       }),
     [],
@@ -28,25 +28,22 @@ export function OllamaAutostartToast() {
 
   return (
     <div role="status">
-      {notice?.phase === 'starting' && (
+      {notice === 'starting' && (
         <p className={styles.pill}>
           <span className={styles.dot} />
           {t('app.ollamaStarting')}
         </p>
       )}
-      {notice?.phase === 'ready' && (
+      {notice === 'ready' && (
         <p className={cn(styles.pill, styles.success)}>
           <Icon name="check" />
           {t('app.ollamaReady')}
         </p>
       )}
-      {notice?.phase === 'failed' && (
+      {notice === 'failed' && (
         <p className={cn(styles.pill, styles.failed)}>
           <Icon name="alert" />
           {t('app.ollamaFailed')}
-          <span className={styles.detail}>
-            · {t(explain(notice.error).sentence ?? 'pipeline.progress.errorTitle')}
-          </span>
         </p>
       )}
     </div>
