@@ -25,8 +25,8 @@ export async function runAfterStopOnce(
   await runAfterStop(sessionId, steps, language);
 }
 
-/** What a failed run has left undone. */
-const leftUndone = new Map<string, { steps: AfterStopSteps; language?: LanguageCode }>();
+/** What a run has still to do, for another try should it fail. */
+export const leftUndone = new Map<string, { steps: AfterStopSteps; language?: LanguageCode }>();
 const READ_ONLY = { transcribe: false, summarize: true, extract: true };
 
 /** Takes a failed run up again: a recording that was transcribed is only read again. */

@@ -7,7 +7,7 @@ import { invoke } from '../data/bridge';
 import { createStore, useStore } from '../data/createStore';
 import { pipelineBus } from '../data/pipelineBus';
 import { sessionsBus } from '../data/sessionsBus';
-import { generateArtifact, jobLabelKey } from '../recording/afterStop';
+import { generateArtifact, jobLabelKey, leftUndone } from '../recording/afterStop';
 import { looksDefaultTitle } from '../recording/defaultTitle';
 import { ofReading } from './page';
 
@@ -65,6 +65,8 @@ export async function runPhases({
   for (const [index, { key, label }] of phases.entries()) {
     show({ running: key });
     pipelineBus.step(index, label);
+    const steps = { transcribe: key === 'transcribe', summarize: true, extract: true };
+    leftUndone.set(sessionId, { steps });
     const startedAt = performance.now();
     try {
       if (key === 'transcribe') {
@@ -89,6 +91,7 @@ export async function runPhases({
     show({ done: [...run.done, key], log: [...run.log, { label, ms }] });
     sessionsBus.emit(sessionId);
   }
+  leftUndone.delete(sessionId);
   show({ running: null, endedAt: Date.now() });
   pipelineBus.finish();
   await retitleIfDefault(sessionId).catch(() => {});
