@@ -197,6 +197,13 @@ describe('a recogniser that fails', () => {
       runs: 2,
     },
     {
+      how: 'crashing while it loads the model',
+      script: 'echo whisper_model_load: >&2; echo "ran $*" >> "$HOME/runs"; kill -ABRT $$',
+      error:
+        'speech-model-damaged: whisper-cli exited code=null signal=SIGABRT model=large-v3-turbo-q5_0: whisper_model_load:',
+      runs: 2,
+    },
+    {
       how: 'ending with an error',
       script: 'echo no memory >&2; echo "ran $*" >> "$HOME/runs"; exit 1',
       error:
