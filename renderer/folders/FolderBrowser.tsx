@@ -1,24 +1,19 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
-import type { Space } from '../../shared/session';
-import type { TextKey } from '../../shared/translations';
-import { badgeIconFor, childFolders, filterByFolder, isOrganized } from '../data/folders';
+import { childFolders, filterByFolder, folderChainFor, isOrganized } from '../data/folders';
 import { useNavigate, usePlace } from '../data/navigation';
 import { useLoadedSessionItems } from '../data/sessionItems';
+import { sessionsBus } from '../data/sessionsBus';
 import { useSpaceFolders } from '../data/useFolders';
-import { FolderBullet } from '../parts/FolderBullet';
+import { ToolButton } from '../parts/ToolButton';
+import { FolderEditDialog } from '../sidebar/FolderEditDialog';
 import { Button } from '../ui/Button';
-import { Empty } from '../ui/messages';
-import { SessionIndex } from './SessionIndex';
-
-interface Scope {
-  /** None for the pages about a whole space. */
-  folder: FolderWire | null;
-  favorites: boolean;
-  inbox: boolean;
-  root: boolean;
-}
+import { Icon } from '../ui/Icon';
+import type { IconName } from '../ui/icons';
+import styles from './FolderBrowser.module.css';
+import { MeetingWorkspace } from './MeetingWorkspace';
+import { recordedSec, type Scope, scopeKey, sessionsIn, textsOf } from './scope';
 
 /** The sessions of a folder, of the inbox, of the favourites or of the whole space. */
 export function FolderBrowser({
@@ -26,84 +21,168 @@ export function FolderBrowser({
   favorites,
   inbox,
   root,
-}: Omit<Scope, 'folder'> & { folderId: string | null }) {
+}: {
+  folderId: string | null;
+  favorites: boolean;
+  inbox: boolean;
+  root: boolean;
+}) {
   const { t } = useTranslation();
   const { space } = usePlace();
-  const { openSession, openFolder, startRecording } = useNavigate();
-  const allFolders = useSpaceFolders();
-  const folder = allFolders.find(({ id }) => id === folderId) ?? null;
-  const scope = { folder, favorites, inbox, root };
+  const { openFolder, startRecording } = useNavigate();
+  const folders = useSpaceFolders();
   const all = useLoadedSessionItems();
-  const items = useMemo(
-    () =>
-      all &&
-      sessionsIn(
-        { folder, favorites, inbox, root },
-        all.filter((item) => item.session.space === space),
-        allFolders,
-      ),
-    [all, space, folder, favorites, inbox, root, allFolders],
-  );
-  const subfolders = folder ? childFolders(folder, allFolders) : [];
+  const [isEditing, setIsEditing] = useState(false);
 
+  const folder = folders.find(({ id }) => id === folderId);
+  const scope = useMemo((): Scope => {
+    if (root) return { kind: 'root' };
+    if (inbox) return { kind: 'inbox' };
+    if (favorites) return { kind: 'favorites' };
+    return folder ? { kind: 'folder', folder } : { kind: 'all' };
+  }, [root, inbox, favorites, folder]);
+  const spaceItems = useMemo(
+    () => all?.filter(({ session }) => session.space === space) ?? null,
+    [all, space],
+  );
+  const items = useMemo(
+    () => spaceItems && sessionsIn(scope, spaceItems, folders),
+    [scope, spaceItems, folders],
+  );
+
+  const texts = textsOf(scope, space, Boolean(spaceItems?.length));
+  const name = folder && scope.kind === 'folder' ? folder.name : '';
+  const manual = scope.kind === 'folder' && folder?.kind === 'manual' ? folder : null;
+  const ancestors = manual ? folderChainFor(manual.id, folders).slice(0, -1) : [];
+  const subfolders = manual ? childFolders(manual, folders) : [];
   return (
     <div className="page">
-      <h1>{folder?.name ?? t(titleKey(scope, space))}</h1>
-      {items && items.length > 0 && (
-        <p className="dateline">{t('folder.sessionCount', { count: items.length })}</p>
-      )}
-      {subfolders.length > 0 && (
-        <div className="subfolders">
-          {subfolders.map((child) => (
-            <Button key={child.id} variant="neutral" size="sm" onClick={() => openFolder(child.id)}>
-              <FolderBullet icon={badgeIconFor(child, space)} color={child.bulletColor} />
-              {child.name}
-            </Button>
+      {ancestors.length > 0 && (
+        <nav className={styles.crumbs}>
+          {ancestors.map((ancestor) => (
+            <button
+              type="button"
+              key={ancestor.id}
+              title={t('folder.openNamed', { name: ancestor.name })}
+              onClick={() => openFolder(ancestor.id)}
+            >
+              <Icon name="folder" />
+              {ancestor.name}
+            </button>
           ))}
-        </div>
+        </nav>
       )}
-      {items?.length === 0 && (
-        <div className="page-empty">
-          <Empty text={t(emptyKey(scope))}>
-            {!inbox && !favorites && (
-              <Button variant="secondary" size="sm" onClick={startRecording}>
-                {t('nav.newRecording')}
-              </Button>
+      <header className={styles.head}>
+        <ScopeIcon icon={texts.icon} />
+        <div>
+          <h1>
+            {texts.title ? t(texts.title) : name}
+            {manual && (
+              <ToolButton
+                icon="pen"
+                size="icon-sm"
+                title={t('folder.editFolder')}
+                onClick={() => setIsEditing(true)}
+              />
             )}
-          </Empty>
+          </h1>
+          {items && <p>{t('folder.sessionCount', { count: items.length })}</p>}
         </div>
+      </header>
+      {isEditing && manual && (
+        <FolderEditDialog
+          folder={manual}
+          onClose={() => setIsEditing(false)}
+          onSaved={() => {
+            setIsEditing(false);
+            sessionsBus.emit();
+          }}
+        />
       )}
-      {items && items.length > 0 && (
-        <SessionIndex
+
+      {manual && items?.length === 0 && (
+        <Button className={styles.firstStep} size="sm" onClick={startRecording}>
+          <Icon name="mic" />
+          {t('nav.newRecording')}
+        </Button>
+      )}
+      {scope.kind === 'root' && spaceItems && <SpaceFigures items={spaceItems} folders={folders} />}
+      {items && (
+        <MeetingWorkspace
+          key={scopeKey(scope, space)}
           items={items}
-          folders={allFolders}
-          currentFolderId={folder?.id}
-          onOpenSession={openSession}
+          space={space}
+          searchPlaceholder={t(texts.search, { name })}
+          scopeEmpty={t(texts.empty)}
+          allFolders={folders}
+          currentFolderId={manual?.id ?? null}
+          onOpenFolder={openFolder}
+          afterOverview={
+            subfolders.length > 0 &&
+            spaceItems && (
+              <section className={styles.subfolders}>
+                <h2>{t('folder.subfolders', { count: subfolders.length })}</h2>
+                <div>
+                  {subfolders.map((child) => (
+                    <button type="button" key={child.id} onClick={() => openFolder(child.id)}>
+                      <ScopeIcon icon="folder" isSmall />
+                      <span>
+                        <b>{child.name}</b>
+                        <small>
+                          {t('folder.sessionCount', {
+                            count: filterByFolder(spaceItems, child, folders).length,
+                          })}
+                        </small>
+                      </span>
+                    </button>
+                  ))}
+                </div>
+              </section>
+            )
+          }
         />
       )}
     </div>
   );
 }
 
-function sessionsIn(
-  { folder, favorites, inbox }: Scope,
-  items: SessionListItem[],
-  folders: FolderWire[],
-): SessionListItem[] {
-  if (folder) return filterByFolder(items, folder, folders);
-  if (favorites) return items.filter((item) => item.session.favorite);
-  if (inbox) return items.filter((item) => !isOrganized(item, folders));
-  return items;
+function ScopeIcon({ icon, isSmall }: { icon: IconName; isSmall?: boolean }) {
+  return (
+    <span className={styles.scopeIcon} data-small={isSmall || undefined}>
+      <Icon name={icon} />
+    </span>
+  );
 }
 
-function titleKey({ favorites, inbox, root }: Scope, space: Space): TextKey {
-  if (root) return `space.${space}`;
-  if (inbox) return 'nav.inbox';
-  return favorites ? 'nav.favorites' : 'nav.allSessions';
-}
-
-function emptyKey({ folder, favorites, inbox }: Scope): TextKey {
-  if (folder) return 'folder.empty.folder';
-  if (inbox) return 'folder.empty.inbox';
-  return favorites ? 'folder.empty.favorites' : 'sidebar.noSessions';
+/** A whole space in four numbers. */
+function SpaceFigures({ items, folders }: { items: SessionListItem[]; folders: FolderWire[] }) {
+  const { t } = useTranslation();
+  const { space } = usePlace();
+  const { hours, unfiled } = useMemo(
+    () => ({
+      hours: items.reduce((sum, { session }) => sum + recordedSec(session), 0) / 3600,
+      unfiled: items.filter((item) => !isOrganized(item, folders)).length,
+    }),
+    [items, folders],
+  );
+  const recorded =
+    hours >= 1
+      ? t('folder.stats.hours', { value: hours.toFixed(1) })
+      : t('folder.stats.minutes', { value: Math.round(hours * 60) });
+  const figures = [
+    [t(space === 'study' ? 'folder.stats.sessions' : 'folder.stats.meetings'), items.length],
+    [t('folder.stats.recorded'), recorded],
+    [t('folder.stats.inInbox'), unfiled],
+    [t('folder.stats.folders'), folders.length],
+  ] as const;
+  return (
+    <dl className={styles.figures}>
+      {figures.map(([label, value]) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
 }

@@ -2,8 +2,27 @@ import { useTranslation } from 'react-i18next';
 import type { SearchResult } from '../../shared/contracts/search';
 import { formatSec } from '../data/format';
 import { formatDate } from '../data/i18n';
+import { useNavigate } from '../data/navigation';
 import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
+import styles from './search.module.css';
+
+/** Finds, one session below the other. */
+export function ResultList({ results, query }: { results: SearchResult[]; query: string }) {
+  const { openSession } = useNavigate();
+  return (
+    <div className={styles.results}>
+      {results.map((result) => (
+        <ResultCard
+          key={result.sessionId}
+          result={result}
+          query={query}
+          onOpenSession={openSession}
+        />
+      ))}
+    </div>
+  );
+}
 
 /** One session's finds: where it was said stands in the margin, what was said beside it. */
 export function ResultCard({
@@ -19,7 +38,7 @@ export function ResultCard({
   const { sessionId, sessionTitle, startedAt, totalMatches, snippets } = result;
   return (
     <article>
-      <button type="button" className="result-head" onClick={() => onOpenSession(sessionId)}>
+      <button type="button" className={styles.resultHead} onClick={() => onOpenSession(sessionId)}>
         <time dateTime={startedAt}>{formatDate(new Date(startedAt))}</time>
         <b>
           <Highlighted text={sessionTitle} query={query} />
@@ -29,16 +48,16 @@ export function ResultCard({
       {snippets.map(({ kind, text, atSec }) => (
         <button
           type="button"
-          className={cn('result-snippet', KIND_COLOR[kind])}
+          className={cn(styles.snippet, KIND_COLOR[kind])}
           key={`${kind} ${atSec} ${text}`}
           onClick={() => onOpenSession(sessionId, atSec)}
         >
-          <span className="result-where">
+          <span className={styles.where}>
             <span className="pen" />
             {t(KIND_LABEL_KEY[kind])}
             {atSec !== undefined && <time>{formatSec(atSec)}</time>}
           </span>
-          <span className="result-said">
+          <span className={styles.said}>
             <Highlighted text={text} query={query} />
           </span>
         </button>

@@ -1,31 +1,35 @@
-import { useEffect, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SEARCH_KINDS } from '../../shared/choices';
-import type { SearchKind, SearchResult } from '../../shared/contracts/search';
-import { messageOf } from '../../shared/messageOf';
-import type { Space } from '../../shared/session';
-import { invoke } from '../data/bridge';
-import { useNavigate, usePlace } from '../data/navigation';
+import type { SearchKind } from '../../shared/contracts/search';
+import { filterByFolder } from '../data/folders';
+import { usePlace } from '../data/navigation';
+import { useSessionItems } from '../data/sessionItems';
+import { useSpaceFolders } from '../data/useFolders';
 import { FailureLine } from '../parts/FailureLine';
 import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import { Empty } from '../ui/messages';
-import { ResultCard } from './ResultCard';
-import './search.css';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
+import { ResultList } from './ResultCard';
+import { SemanticHint } from './SemanticHint';
+import styles from './search.module.css';
+import { useSearch } from './useSearch';
 
 const ALL_KINDS: SearchKind[] = [...SEARCH_KINDS];
-const SEARCH_DELAY_MS = 180;
 const LIMIT = 100;
 
 export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
   const { t } = useTranslation();
   const { space } = usePlace();
-  const { openSession } = useNavigate();
   const [query, setQuery] = useState(initialQuery);
-  const [kinds, setKinds] = useState<SearchKind[]>(ALL_KINDS);
+  const [kinds, setKinds] = useState(ALL_KINDS);
+  const [folderId, setFolderId] = useState<string | null>(null);
+  const isInFolder = useFolderFilter(folderId);
   const wanted = query.trim();
-  const { results, searching, error } = useSearch(wanted, kinds, space);
+  const { results, searching, error } = useSearch({ query: wanted, kinds, space, limit: LIMIT });
+  const shown = results?.filter(({ sessionId }) => isInFolder(sessionId));
 
   // Something is always searched: the last kind can't be taken out.
   const toggle = (kind: SearchKind) => {
@@ -34,12 +38,12 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
   };
 
   return (
-    <div className="page search-page">
-      <header className="search-head">
+    <div className={cn('page', styles.page)}>
+      <header className={styles.head}>
         <h1>{t('common.search')}</h1>
-        {results && t('search.sessionCount', { count: results.length })}
+        {shown && t('search.sessionCount', { count: shown.length })}
       </header>
-      <label className="search-field">
+      <label className={styles.field}>
         <Icon name="search" />
         <input
           type="search"
@@ -51,7 +55,7 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
           onChange={(event) => setQuery(event.target.value)}
         />
       </label>
-      <div className="search-filters">
+      <div className={styles.filters}>
         <span>{t('search.inLabel')}</span>
         {ALL_KINDS.map((kind) => (
           <button
@@ -65,60 +69,77 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
             {t(KIND_LABEL_KEY[kind])}
           </button>
         ))}
+        <FolderChoice value={folderId} onChange={setFolderId} />
         {searching && (
-          <span className="search-waiting" role="status">
+          <span className={styles.waiting} role="status">
             {t('search.searching')}
           </span>
         )}
       </div>
+      <SemanticHint />
 
-      {error && <FailureLine of={error} />}
+      {Boolean(error) && <FailureLine of={error} />}
       {!wanted && <Empty text={t('search.emptyPrompt')} />}
-      {wanted && !searching && results?.length === 0 && <Empty text={t('search.noMatches')} />}
-      {results && results.length > 0 && (
-        <div className="search-results">
-          {results.map((result) => (
-            <ResultCard
-              key={result.sessionId}
-              result={result}
-              query={wanted}
-              onOpenSession={openSession}
-            />
-          ))}
-        </div>
+      {wanted && !searching && !error && shown?.length === 0 && (
+        <Empty text={t('search.noMatches')} />
       )}
+      {shown && shown.length > 0 && <ResultList results={shown} query={wanted} />}
     </div>
   );
 }
 
-interface SearchState {
-  results: SearchResult[] | null;
-  searching: boolean;
-  error: string | null;
+const ALL_SESSIONS = 'all';
+
+function FolderChoice({
+  value,
+  onChange,
+}: {
+  value: string | null;
+  onChange: (folderId: string | null) => void;
+}) {
+  const { t } = useTranslation();
+  const folders = useSpaceFolders();
+  if (folders.length === 0) return null;
+  return (
+    <>
+      <hr />
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the select is its control */}
+      <label>
+        {t('search.folderLabel')}
+        <Select
+          value={value ?? ALL_SESSIONS}
+          onValueChange={(id) => onChange(id === ALL_SESSIONS ? null : id)}
+        >
+          <SelectTrigger size="sm" aria-label={t('search.folderLabel')}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent>
+            <SelectItem value={ALL_SESSIONS}>{t('search.allSessions')}</SelectItem>
+            {folders.map(({ id, name }) => (
+              <SelectItem key={id} value={id}>
+                {name}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      </label>
+    </>
+  );
 }
 
-const NOTHING: SearchState = { results: null, searching: false, error: null };
-
-/** Earlier results stay until the next answer; answers to a query that has changed are dropped. */
-function useSearch(query: string, kinds: SearchKind[], space: Space): SearchState {
-  const [state, setState] = useState(NOTHING);
-  useEffect(() => {
-    if (!query) return setState(NOTHING);
-    setState(({ results }) => ({ results, searching: true, error: null }));
-    let current = true;
-    const timer = setTimeout(async () => {
-      let next: Partial<SearchState>;
-      try {
-        next = await invoke('search:run', { query, kinds, limit: LIMIT, space });
-      } catch (failure) {
-        next = { error: messageOf(failure) };
-      }
-      if (current) setState((last) => ({ ...last, ...next, searching: false }));
-    }, SEARCH_DELAY_MS);
-    return () => {
-      current = false;
-      clearTimeout(timer);
-    };
-  }, [query, kinds, space]);
-  return state;
+/** A manual folder holds here what is filed in it, without its subfolders. */
+function useFolderFilter(folderId: string | null): (sessionId: string) => boolean {
+  const folders = useSpaceFolders();
+  const items = useSessionItems();
+  return useMemo(() => {
+    if (folderId === null) return () => true;
+    const folder = folders.find(({ id }) => id === folderId);
+    if (!folder) return () => false;
+    const ids = new Set(
+      folder.kind === 'manual'
+        ? folder.sessionIds
+        : filterByFolder(items, folder, folders).map(({ session }) => session.id),
+    );
+    return (sessionId: string) => ids.has(sessionId);
+  }, [folderId, folders, items]);
 }

@@ -1,0 +1,106 @@
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { SessionListItem } from '../../shared/records';
+import { invoke } from '../data/bridge';
+import { askToDelete } from '../data/confirmations';
+import { formatDateTime } from '../data/format';
+import { useNavigate } from '../data/navigation';
+import { sessionsBus } from '../data/sessionsBus';
+import { SessionPicture } from '../parts/SessionPicture';
+import { useRecording } from '../recording/context';
+import { Icon } from '../ui/Icon';
+import { WhenNear } from '../ui/WhenNear';
+import styles from './SessionCards.module.css';
+
+/** Fills whole rows, whether they hold one card, two or three. */
+const GROUP = 24;
+const GROUP_PX = 8 * 330;
+
+/** Sessions as pictures. */
+export function SessionCards({ items }: { items: SessionListItem[] }) {
+  const groups = useMemo(
+    () =>
+      Array.from({ length: Math.ceil(items.length / GROUP) }, (_, at) =>
+        items.slice(at * GROUP, (at + 1) * GROUP),
+      ),
+    [items],
+  );
+  return (
+    <div className={styles.groups}>
+      {groups.map((group, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a group is its place in the list
+        <WhenNear key={at} height={(GROUP_PX * group.length) / GROUP}>
+          <div className={styles.cards}>
+            {group.map((item) => (
+              <SessionCard key={item.session.id} item={item} />
+            ))}
+          </div>
+        </WhenNear>
+      ))}
+    </div>
+  );
+}
+
+const TAGS_SHOWN = 4;
+
+function SessionCard({ item }: { item: SessionListItem }) {
+  const { t } = useTranslation();
+  const { openSession } = useNavigate();
+  const { sessionInfo } = useRecording();
+  const { id: sessionId, title, startedAt, favorite = false, tags = [] } = item.session;
+  const star = t(favorite ? 'workspace.unfavorite' : 'workspace.favorite');
+  const remove = async () => {
+    if (!(await askToDelete(t('workspace.deleteConfirm', { title })))) return;
+    await invoke('sessions:delete', { sessionId, scope: 'all' }).then(
+      () => sessionsBus.emit(),
+      () => {},
+    );
+  };
+  return (
+    <article className={styles.card}>
+      <div className={styles.picture}>
+        <SessionPicture item={item} />
+      </div>
+      <button type="button" className={styles.title} onClick={() => openSession(sessionId)}>
+        {title}
+      </button>
+      <time dateTime={startedAt}>{formatDateTime(startedAt)}</time>
+      {tags.length > 0 && (
+        <span className={styles.tags}>
+          {tags.slice(0, TAGS_SHOWN).map((tag) => (
+            <span className="tag" key={tag}>
+              {tag}
+            </span>
+          ))}
+          {tags.length > TAGS_SHOWN && <small>+{tags.length - TAGS_SHOWN}</small>}
+        </span>
+      )}
+      <button
+        type="button"
+        className={styles.star}
+        aria-pressed={favorite}
+        title={star}
+        aria-label={`${star}: ${title}`}
+        onClick={() =>
+          void invoke('sessions:setFavorite', { sessionId, favorite: !favorite }).then(
+            () => sessionsBus.emit(sessionId),
+            () => {},
+          )
+        }
+      >
+        <Icon name="star" className={favorite ? 'icon-solid' : undefined} />
+      </button>
+      {sessionInfo?.id !== sessionId && (
+        <button
+          type="button"
+          className={styles.bin}
+          title={t('workspace.deleteRecording')}
+          aria-label={`${t('workspace.deleteRecording')}: ${title}`}
+          onClick={() => void remove()}
+        >
+          <Icon name="trash" />
+        </button>
+      )}
+    </article>
+  );
+}

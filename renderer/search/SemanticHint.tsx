@@ -1,0 +1,56 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { FailureLine } from '../parts/FailureLine';
+import { Button } from '../ui/Button';
+import { cn } from '../ui/cn';
+import { Icon } from '../ui/Icon';
+import styles from './search.module.css';
+import { useSemanticSearch } from './useSemanticSearch';
+
+/** Offers search by meaning, and says how far it has come. */
+export function SemanticHint() {
+  const { t } = useTranslation();
+  const { status, pull, busy, failure, enable } = useSemanticSearch();
+  const [isDismissed, setIsDismissed] = useState(false);
+  if (!status?.available) return null;
+  if (pull) {
+    const { bytesDone = 0, bytesTotal = 0 } = pull;
+    const pct = bytesTotal > 0 ? Math.round((100 * bytesDone) / bytesTotal) : '…';
+    return <Banner>{t('search.semantic.downloading', { pct })}</Banner>;
+  }
+  if (status.enabled) {
+    if (!status.embedding || status.total === 0) return null;
+    const pct = Math.round((100 * status.embedded) / status.total);
+    return <Banner>{t('search.semantic.improving', { pct })}</Banner>;
+  }
+  if (isDismissed) return null;
+  return (
+    <>
+      <Banner>
+        {t('search.semantic.pitch')}
+        <Button variant="secondary" size="sm" disabled={busy} onClick={() => void enable()}>
+          {t(busy ? 'search.semantic.turningOn' : 'search.semantic.turnOn')}
+        </Button>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t('search.semantic.dismiss')}
+          title={t('search.semantic.dismiss')}
+          onClick={() => setIsDismissed(true)}
+        >
+          <Icon name="x" />
+        </Button>
+      </Banner>
+      {Boolean(failure) && <FailureLine of={failure} />}
+    </>
+  );
+}
+
+function Banner({ children }: { children: ReactNode }) {
+  return (
+    <div className={cn('banner', styles.hint)} role="status">
+      <Icon name="sparkles" />
+      {children}
+    </div>
+  );
+}

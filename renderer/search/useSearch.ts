@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+import type { ChannelInput } from '../../shared/contracts';
+import type { SearchResult } from '../../shared/contracts/search';
+import { invoke } from '../data/bridge';
+
+interface SearchState {
+  results: SearchResult[] | null;
+  searching: boolean;
+  error: unknown;
+}
+
+const NOTHING: SearchState = { results: null, searching: false, error: null };
+const DELAY_MS = 180;
+
+/**
+ * Asks once for each pause in typing; nothing for an empty query. Earlier results stay until the next
+ * answer, and answers to a query that has changed are dropped.
+ */
+export function useSearch({ query, kinds, space, limit }: ChannelInput<'search:run'>): SearchState {
+  const [state, setState] = useState(NOTHING);
+  useEffect(() => {
+    if (!query) return setState(NOTHING);
+    setState(({ results }) => ({ results, searching: true, error: null }));
+    let current = true;
+    const timer = setTimeout(async () => {
+      let next: Partial<SearchState>;
+      try {
+        next = await invoke('search:run', { query, kinds, limit, space });
+      } catch (error) {
+        next = { error };
+      }
+      if (current) setState((last) => ({ ...last, ...next, searching: false }));
+    }, DELAY_MS);
+    return () => {
+      current = false;
+      clearTimeout(timer);
+    };
+  }, [query, kinds, space, limit]);
+  return state;
+}
