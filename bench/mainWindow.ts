@@ -31,16 +31,34 @@ const MEASURE = `(async () => {
     }
   }
 
-  const list = document.querySelector('[aria-label="sessions"]').parentElement;
-  const frames = [];
-  let last = await nextFrame();
-  for (let step = 0; step < 200; step++) {
-    list.scrollTop += 400;
-    const now = await nextFrame();
-    frames.push(now - last);
-    last = now;
+  const scrolled = async (list) => {
+    const frames = [];
+    let last = await nextFrame();
+    for (let step = 0; step < 200; step++) {
+      list.scrollTop += 400;
+      const now = await nextFrame();
+      frames.push(now - last);
+      last = now;
+    }
+    return frames;
+  };
+  const frames = await scrolled(document.querySelector('[aria-label="sessions"]').parentElement);
+
+  // Every session of the space, whatever its date.
+  entry('All sessions').click();
+  await painted();
+  document.querySelector('main .segmented > :last-child').click();
+  const folders = [];
+  for (let round = 0; round < 7; round++) {
+    entry('Search').click();
+    await painted();
+    const start = performance.now();
+    entry('All sessions').click();
+    await painted();
+    folders.push(performance.now() - start);
   }
-  return { switches, frames };
+  const folderFrames = await scrolled(document.querySelector('main'));
+  return { switches, frames, folders, folderFrames };
 })()`;
 
 export default async function (): Promise<BenchRow[]> {
@@ -49,10 +67,9 @@ export default async function (): Promise<BenchRow[]> {
   const app = await startApp({ userData });
   try {
     await app.window.getByRole('list', { name: 'sessions' }).getByRole('button').first().waitFor();
-    const { switches, frames } = (await app.window.evaluate(MEASURE)) as Record<
-      'switches' | 'frames',
-      number[]
-    >;
+    const { switches, frames, folders, folderFrames } = (await app.window.evaluate(
+      MEASURE,
+    )) as Record<'switches' | 'frames' | 'folders' | 'folderFrames', number[]>;
     return [
       {
         name: `switch views with ${SESSIONS} sessions`,
@@ -63,6 +80,16 @@ export default async function (): Promise<BenchRow[]> {
         name: 'a frame while the session list scrolls',
         value: `${percentile(frames, 0.5)} ms`,
         note: `95 of 100 within ${percentile(frames, 0.95)} ms`,
+      },
+      {
+        name: `open a folder of ${SESSIONS} sessions`,
+        value: `${percentile(folders, 0.5)} ms`,
+        note: `95 of 100 within ${percentile(folders, 0.95)} ms (limit 300 ms)`,
+      },
+      {
+        name: 'a frame while it scrolls',
+        value: `${percentile(folderFrames, 0.5)} ms`,
+        note: `95 of 100 within ${percentile(folderFrames, 0.95)} ms`,
       },
     ];
   } finally {
