@@ -74,7 +74,7 @@ async function findsWhatWasSaid(page: Page, word: string): Promise<void> {
   const box = page.getByRole('searchbox');
   await box.fill(word);
   await box.press('Enter');
-  const find = page.locator('.result-snippet', { has: page.locator('time') });
+  const find = page.locator('button.pen-mention', { has: page.locator('time') });
   await find.locator('mark', { hasText: word }).waitFor();
   const second = await find.locator('time').innerText();
   await find.click();
