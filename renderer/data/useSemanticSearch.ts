@@ -9,7 +9,9 @@ export interface SemanticSearch {
   /** The language model that is being downloaded, if any. */
   pull: Pull | null;
   isBusy: boolean;
-  /** Gets the model as well, should it be missing. */
+  /** Why it couldn't be switched on or off. */
+  failure: unknown;
+  /** Gets the model as well, should it be missing; off again when that fails. */
   enable(): Promise<void>;
   disable(): Promise<void>;
 }
@@ -19,6 +21,7 @@ export function useSemanticSearch(): SemanticSearch {
   const [status, setStatus] = useState<SemanticSearch['status']>(null);
   const [pull] = useModelPull();
   const [isBusy, setIsBusy] = useState(false);
+  const [failure, setFailure] = useState<unknown>(null);
 
   useEffect(() => {
     const refresh = () => void invoke('searchIndex:status', {}).then(setStatus, () => {});
@@ -37,22 +40,32 @@ export function useSemanticSearch(): SemanticSearch {
   /** What fails leaves the last status, which the switch shows. */
   const change = async (act: () => Promise<void>) => {
     setIsBusy(true);
-    await act().catch(() => {});
+    setFailure(null);
+    await act().catch(setFailure);
     setIsBusy(false);
+  };
+  const turn = async (enabled: boolean) => {
+    const next = await invoke('searchIndex:setSemantic', { enabled });
+    setStatus(next);
+    return next;
   };
   return {
     status,
-    pull: pull?.finished ? null : pull,
+    // Other models are downloaded too.
+    pull: pull && !pull.finished && pull.name === status?.model ? pull : null,
     isBusy,
+    failure,
     enable: () =>
       change(async () => {
-        const next = await invoke('searchIndex:setSemantic', { enabled: true });
-        setStatus(next);
-        if (next.modelInstalled) return;
-        await invoke('llm:ollamaPull', { name: next.model });
+        const { modelInstalled, model } = await turn(true);
+        if (modelInstalled) return;
+        const { ok, error } = await invoke('llm:ollamaPull', { name: model });
+        if (!ok) {
+          await turn(false);
+          throw new Error(error);
+        }
         setStatus(await invoke('searchIndex:startEmbedding', {}));
       }),
-    disable: () =>
-      change(async () => setStatus(await invoke('searchIndex:setSemantic', { enabled: false }))),
+    disable: () => change(async () => void (await turn(false))),
   };
 }

@@ -1,16 +1,16 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useSemanticSearch } from '../data/useSemanticSearch';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import styles from './search.module.css';
-import { useSemanticSearch } from './useSemanticSearch';
 
 /** Offers search by meaning, and says how far it has come. */
 export function SemanticHint() {
   const { t } = useTranslation();
-  const { status, pull, busy, failure, enable } = useSemanticSearch();
+  const { status, pull, isBusy, failure, enable } = useSemanticSearch();
   const [isDismissed, setIsDismissed] = useState(false);
   if (!status?.available) return null;
   if (pull) {
@@ -28,8 +28,8 @@ export function SemanticHint() {
     <>
       <Banner>
         {t('search.semantic.pitch')}
-        <Button variant="secondary" size="sm" disabled={busy} onClick={() => void enable()}>
-          {t(busy ? 'search.semantic.turningOn' : 'search.semantic.turnOn')}
+        <Button variant="secondary" size="sm" disabled={isBusy} onClick={() => void enable()}>
+          {t(isBusy ? 'search.semantic.turningOn' : 'search.semantic.turnOn')}
         </Button>
         <Button
           variant="ghost"

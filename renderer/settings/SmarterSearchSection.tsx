@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type SemanticSearch, useSemanticSearch } from '../data/useSemanticSearch';
+import { FailureLine } from '../parts/FailureLine';
 import { Switch } from '../ui/fields';
 import { Progress } from '../ui/messages';
 import styles from './choices.module.css';
@@ -10,7 +11,7 @@ import { Section } from './Section';
 export function SmarterSearchSection() {
   const { t } = useTranslation();
   const search = useSemanticSearch();
-  const { status, isBusy, enable, disable } = search;
+  const { status, isBusy, failure, enable, disable } = search;
   const id = useId();
   return (
     <Section
@@ -35,6 +36,7 @@ export function SmarterSearchSection() {
           </span>
         </div>
       )}
+      {Boolean(failure) && <FailureLine of={failure} />}
     </Section>
   );
 }
