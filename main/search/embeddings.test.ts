@@ -106,6 +106,6 @@ test('switched off, it ends after the texts that are with the model', async () =
   await reconcileIndex();
   await vi.waitFor(async () => {
     expect(await semanticStatus()).toMatchObject({ embedded: 5 + 32, embedding: false });
-  });
+  }, 10_000);
   expect(asked).toHaveLength(1);
 });

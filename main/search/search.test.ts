@@ -58,6 +58,7 @@ beforeAll(async () => {
     },
   );
   await writeSession('damaged', {}, { 'session.json': '{', 'summary.md': 'certificate' });
+  await reconcileIndex();
 });
 
 test.each<{ query: string; options?: SearchOptions; finds: string[] }>([

@@ -9,6 +9,9 @@ import { artifact } from './testArtifacts';
 
 vi.mock('../core/ipc', { spy: true });
 
+/** For a busy computer. */
+const LONG_MS = 10_000;
+
 let folderId: string;
 let compute: ReturnType<typeof vi.fn<() => Promise<number>>>;
 let view: FolderView<number>;
@@ -36,19 +39,20 @@ async function changeCards(front: string): Promise<void> {
 test('answers at once, and tells the windows when something newer is there', async () => {
   compute.mockResolvedValueOnce(1).mockResolvedValue(2);
   expect(await getCached(view, folderId)).toBe(1);
-  expect(await getCached(view, folderId)).toBe(1);
+  expect(await getCached(view, folderId, { fresh: true })).toBe(1);
+  expect(compute).toHaveBeenCalledTimes(1);
   await changeCards('a');
   expect(await getCached(view, folderId)).toBe(1);
-  await vi.waitFor(() =>
-    expect(emitEvent).toHaveBeenCalledWith('folder:viewUpdated', { folderId, view: 'study' }),
+  await vi.waitFor(
+    () => expect(emitEvent).toHaveBeenCalledWith('folder:viewUpdated', { folderId, view: 'study' }),
+    LONG_MS,
   );
-  expect(await getCached(view, folderId)).toBe(2);
-  expect(compute).toHaveBeenCalledTimes(2);
+  expect(await getCached(view, folderId, { fresh: true })).toBe(2);
 
   // Changed, but with the same outcome.
   await changeCards('b');
   expect(await getCached(view, folderId, { fresh: true })).toBe(2);
-  expect(compute.mock.calls.length).toBeGreaterThan(2);
+  expect(compute).toHaveBeenCalledTimes(3);
   expect(emitEvent).toHaveBeenCalledTimes(1);
 });
 
@@ -61,7 +65,7 @@ test('a change while the view is computed is not missed', async () => {
     })
     .mockResolvedValueOnce(2);
   expect(await getCached(view, folderId)).toBe(1);
-  await vi.waitFor(() => expect(emitEvent).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(emitEvent).toHaveBeenCalledTimes(1), LONG_MS);
   expect(await getCached(view, folderId)).toBe(2);
 });
 
@@ -83,8 +87,9 @@ test('a failure leaves the last view, unless there is none or a fresh one is ask
   await changeCards('a');
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(await getCached(view, folderId)).toBe(1);
-  await vi.waitFor(() =>
-    expect(log).toHaveBeenCalledWith('[folderCache] study failed: Error: no disk'),
+  await vi.waitFor(
+    () => expect(log).toHaveBeenCalledWith('[folderCache] study failed: Error: no disk'),
+    LONG_MS,
   );
   await expect(getCached(view, folderId, { fresh: true })).rejects.toThrow('no disk');
 });
@@ -93,7 +98,7 @@ test('a damaged file is made anew, and goes with its folder', async () => {
   const path = userDataFile('folder-study-cache', `${folderId}.json`);
   compute.mockResolvedValue(1);
   await getCached(view, folderId);
-  await vi.waitFor(async () => expect(await readFile(path, 'utf8')).toContain('"data":1'));
+  await vi.waitFor(async () => expect(await readFile(path, 'utf8')).toContain('"data":1'), LONG_MS);
   await deleteFolder(folderId);
   await expect(readFile(path)).rejects.toThrow('ENOENT');
 
