@@ -13,7 +13,6 @@ import { BrandLockup, brandFor } from '../parts/Brand';
 import { useRecording } from '../recording/context';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import styles from './AppHeader.module.css';
 
@@ -36,18 +35,17 @@ export function AppHeader({ collapsed }: { collapsed: boolean }) {
         {!collapsed && <BrandLockup brand={brandFor(productMode)} />}
       </div>
       <div className={styles.page}>
-        <Hint text={t('common.back')}>
-          <Button
-            variant="ghost"
-            size="icon-sm"
-            style={NO_DRAG}
-            aria-label={t('common.back')}
-            disabled={!canGoBack}
-            onClick={goBack}
-          >
-            <Icon name="chevron-left" />
-          </Button>
-        </Hint>
+        <Button
+          title={t('common.back')}
+          variant="ghost"
+          size="icon-sm"
+          style={NO_DRAG}
+          aria-label={t('common.back')}
+          disabled={!canGoBack}
+          onClick={goBack}
+        >
+          <Icon name="chevron-left" />
+        </Button>
         <div className={styles.title}>{viewTitle(view, space, folders, t)}</div>
         <RecordingButton />
       </div>

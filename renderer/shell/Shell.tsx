@@ -9,7 +9,7 @@ import { Sidebar } from '../sidebar/Sidebar';
 import { COLLAPSED_SIDEBAR_WIDTH } from '../sidebar/sidebarLayout';
 import { useSidebarLayout } from '../sidebar/useSidebarLayout';
 import { cn } from '../ui/cn';
-import { HintLayer } from '../ui/Hint';
+import { TitleLayer } from '../ui/TitleLayer';
 import { ActiveJobsToast } from './ActiveJobsToast';
 import { AppHeader } from './AppHeader';
 import { ConfirmDialog } from './ConfirmDialog';
@@ -52,7 +52,7 @@ export function Shell() {
           </div>
           <PipelineProgressDialog />
           <ConfirmDialog />
-          <HintLayer />
+          <TitleLayer />
         </div>
       </AiStatusProvider>
     </RecordingProvider>

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
-import { Hint } from '../ui/Hint';
 import styles from './notices.module.css';
 
 const MIN = 0.5;
@@ -74,21 +73,25 @@ export function ZoomControl() {
   const press = (next: number) => change(toHundredths(next));
   return (
     <div className={styles.zoom}>
-      <Hint text={t('zoom.out')} side="top">
-        <button type="button" aria-label={t('zoom.out')} onClick={() => press(factor - STEP)}>
-          −
-        </button>
-      </Hint>
-      <Hint text={t('zoom.reset')} side="top">
-        <button type="button" onClick={() => press(1)}>
-          {Math.round(factor * 100)}%
-        </button>
-      </Hint>
-      <Hint text={t('zoom.in')} side="top">
-        <button type="button" aria-label={t('zoom.in')} onClick={() => press(factor + STEP)}>
-          +
-        </button>
-      </Hint>
+      <button
+        title={t('zoom.out')}
+        type="button"
+        aria-label={t('zoom.out')}
+        onClick={() => press(factor - STEP)}
+      >
+        −
+      </button>
+      <button title={t('zoom.reset')} type="button" onClick={() => press(1)}>
+        {Math.round(factor * 100)}%
+      </button>
+      <button
+        title={t('zoom.in')}
+        type="button"
+        aria-label={t('zoom.in')}
+        onClick={() => press(factor + STEP)}
+      >
+        +
+      </button>
     </div>
   );
 }

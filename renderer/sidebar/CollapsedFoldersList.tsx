@@ -2,7 +2,6 @@ import type { FolderWire, SessionListItem } from '../../shared/records';
 import { badgeIconFor, rootFolders } from '../data/folders';
 import { useNavigate } from '../data/navigation';
 import { FolderBullet } from '../parts/FolderBullet';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import { useFolderCounts } from './useFolderCounts';
 
@@ -19,20 +18,20 @@ export function CollapsedFoldersList({
   const { openFolder } = useNavigate();
   const counts = useFolderCounts(folders, items);
   return rootFolders(folders).map((folder) => (
-    <Hint key={folder.id} text={`${folder.name} · ${counts.get(folder.id)}`} side="right">
-      <button
-        type="button"
-        className="nav-row"
-        aria-label={folder.name}
-        aria-current={openFolderId === folder.id ? 'page' : undefined}
-        onClick={() => openFolder(folder.id)}
-      >
-        {folder.kind === 'manual' ? (
-          <FolderBullet icon={badgeIconFor(folder, folder.space)} color={folder.bulletColor} />
-        ) : (
-          <Icon name="bookmark" />
-        )}
-      </button>
-    </Hint>
+    <button
+      title={`${folder.name} · ${counts.get(folder.id)}`}
+      key={folder.id}
+      type="button"
+      className="nav-row"
+      aria-label={folder.name}
+      aria-current={openFolderId === folder.id ? 'page' : undefined}
+      onClick={() => openFolder(folder.id)}
+    >
+      {folder.kind === 'manual' ? (
+        <FolderBullet icon={badgeIconFor(folder, folder.space)} color={folder.bulletColor} />
+      ) : (
+        <Icon name="bookmark" />
+      )}
+    </button>
   ));
 }

@@ -5,7 +5,6 @@ import { FOLDER_DRAG_MIME, SESSION_DRAG_MIME } from '../data/dragTypes';
 import { badgeIconFor } from '../data/folders';
 import { FolderBullet } from '../parts/FolderBullet';
 import { cn } from '../ui/cn';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import styles from './FolderRow.module.css';
 
@@ -117,28 +116,32 @@ export function FolderRow({
         <span>{folder.name}</span>
         <small>{count}</small>
       </button>
-      <div className={styles.actions}>
+      <div className={styles.actions} data-titles="below">
         {actions.map(([name, text, action]) => (
-          <Hint key={name} text={text}>
-            <button type="button" tabIndex={tabIndex} aria-label={text} onClick={action}>
-              <Icon name={name} />
-            </button>
-          </Hint>
+          <button
+            title={text}
+            key={name}
+            type="button"
+            tabIndex={tabIndex}
+            aria-label={text}
+            onClick={action}
+          >
+            <Icon name={name} />
+          </button>
         ))}
       </div>
       {onToggleExpand && (
-        <Hint text={toggleText}>
-          <button
-            type="button"
-            className={styles.toggle}
-            tabIndex={tabIndex}
-            aria-expanded={expanded}
-            aria-label={toggleText}
-            onClick={onToggleExpand}
-          >
-            <Icon name={expanded ? 'chevron-down' : 'chevron-right'} />
-          </button>
-        </Hint>
+        <button
+          title={toggleText}
+          type="button"
+          className={styles.toggle}
+          tabIndex={tabIndex}
+          aria-expanded={expanded}
+          aria-label={toggleText}
+          onClick={onToggleExpand}
+        >
+          <Icon name={expanded ? 'chevron-down' : 'chevron-right'} />
+        </button>
       )}
     </div>
   );

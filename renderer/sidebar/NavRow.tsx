@@ -1,10 +1,9 @@
 import type { Ref } from 'react';
 import { cn } from '../ui/cn';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 
-/** An entry of the sidebar. Collapsed it shows its icon alone, and the hint has to name it. */
+/** An entry of the sidebar. Collapsed it shows its icon alone, and its title has to name it. */
 export function NavRow({
   icon,
   label,
@@ -24,24 +23,20 @@ export function NavRow({
   onClick: () => void;
   ref?: Ref<HTMLButtonElement>;
 }) {
-  const row = (
+  // What can be read needs no title that repeats it.
+  const title = collapsed || tooltip !== label ? tooltip : undefined;
+  return (
     <button
       type="button"
       className={cn('nav-row', quiet && 'nav-row-quiet')}
       aria-current={active ? 'page' : undefined}
       aria-label={collapsed ? label : undefined}
+      title={title}
       onClick={onClick}
       ref={ref}
     >
       <Icon name={icon} />
       {!collapsed && <span className="sentence">{label}</span>}
     </button>
-  );
-  // A row that can be read needs no hint that repeats it.
-  if (!collapsed && tooltip === label) return row;
-  return (
-    <Hint text={tooltip} side="right">
-      {row}
-    </Hint>
   );
 }

@@ -7,7 +7,6 @@ import { bulletColorFor } from '../data/folders';
 import { formatDateTime } from '../data/format';
 import { useNavigate } from '../data/navigation';
 import { cn } from '../ui/cn';
-import { Hint } from '../ui/Hint';
 import { rowAfterKey } from '../ui/rowKeys';
 import styles from './SessionPane.module.css';
 import scrollers from './Sidebar.module.css';
@@ -112,38 +111,33 @@ const SessionRow = memo(function SessionRow({
   const tags = session.tags ?? [];
   const moreTags = tags.slice(TAGS_SHOWN);
   return (
-    <Hint text={`${session.title}\n${t('sidebar.dragToFolderHint')}`} side="right">
-      <button
-        type="button"
-        className={styles.row}
-        data-index={index}
-        data-dragged={dragged || undefined}
-        aria-current={isCurrent ? 'page' : undefined}
-        tabIndex={isTabStop ? 0 : -1}
-        draggable
-        onFocus={() => onFocus(index)}
-        onClick={() => openSession(session.id)}
-        onDragStart={(event) => {
-          event.dataTransfer.setData(SESSION_DRAG_MIME, session.id);
-          event.dataTransfer.effectAllowed = 'move';
-          setDragged(true);
-        }}
-        onDragEnd={() => setDragged(false)}
-      >
-        <span className={styles.dot} style={{ '--bullet': bullet }} />
-        <span className={styles.title}>{session.title}</span>
-        <span className={styles.meta}>
-          {formatDateTime(session.startedAt)}
-          {tags.slice(0, TAGS_SHOWN).map((tag) => (
-            <i key={tag}>{tag}</i>
-          ))}
-          {moreTags.length > 0 && (
-            <Hint text={moreTags.join(', ')} side="right">
-              <i>+{moreTags.length}</i>
-            </Hint>
-          )}
-        </span>
-      </button>
-    </Hint>
+    <button
+      title={`${session.title}\n${t('sidebar.dragToFolderHint')}`}
+      type="button"
+      className={styles.row}
+      data-index={index}
+      data-dragged={dragged || undefined}
+      aria-current={isCurrent ? 'page' : undefined}
+      tabIndex={isTabStop ? 0 : -1}
+      draggable
+      onFocus={() => onFocus(index)}
+      onClick={() => openSession(session.id)}
+      onDragStart={(event) => {
+        event.dataTransfer.setData(SESSION_DRAG_MIME, session.id);
+        event.dataTransfer.effectAllowed = 'move';
+        setDragged(true);
+      }}
+      onDragEnd={() => setDragged(false)}
+    >
+      <span className={styles.dot} style={{ '--bullet': bullet }} />
+      <span className={styles.title}>{session.title}</span>
+      <span className={styles.meta}>
+        {formatDateTime(session.startedAt)}
+        {tags.slice(0, TAGS_SHOWN).map((tag) => (
+          <i key={tag}>{tag}</i>
+        ))}
+        {moreTags.length > 0 && <i title={moreTags.join(', ')}>+{moreTags.length}</i>}
+      </span>
+    </button>
   );
 });

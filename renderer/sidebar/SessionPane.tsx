@@ -6,7 +6,6 @@ import { useNavigate, usePlace } from '../data/navigation';
 import { FolderBullet } from '../parts/FolderBullet';
 import { Button } from '../ui/Button';
 import { SearchInput } from '../ui/fields';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import { SearchResults } from './SearchResults';
 import { SessionList } from './SessionList';
@@ -81,16 +80,15 @@ function Scope({ folder, onLeave }: { folder: FolderWire; onLeave: () => void })
         <Icon name="bookmark" />
       )}
       <span>{folder.name}</span>
-      <Hint text={t('folder.concepts.showAll')} side="top">
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={t('folder.concepts.showAll')}
-          onClick={onLeave}
-        >
-          <Icon name="x" />
-        </Button>
-      </Hint>
+      <Button
+        title={t('folder.concepts.showAll')}
+        variant="ghost"
+        size="icon-xs"
+        aria-label={t('folder.concepts.showAll')}
+        onClick={onLeave}
+      >
+        <Icon name="x" />
+      </Button>
     </p>
   );
 }

@@ -8,7 +8,6 @@ import { useSpaceFolders } from '../data/useFolders';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { isFocusLost } from '../ui/focus';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import { CollapsedFoldersList } from './CollapsedFoldersList';
 import { FoldersSection } from './FoldersSection';
@@ -85,41 +84,39 @@ export function Sidebar({
 
   if (collapsed) {
     return (
-      <nav className={cn(styles.sidebar, styles.collapsed)}>
+      <nav className={cn(styles.sidebar, styles.collapsed)} data-titles="right">
         {top}
         {favorites}
-        <Hint text={t('sidebar.expand')} side="right">
-          <button
-            type="button"
-            className={styles.expand}
-            ref={toggle}
-            aria-label={`${t('sidebar.expand')}: ${t('sidebar.sessionsLabel')}`}
-            onClick={onToggleCollapsed}
-          >
-            <Icon name="panel-right" />
-            <span>{t('sidebar.sessionsLabel')}</span>
-          </button>
-        </Hint>
+        <button
+          title={t('sidebar.expand')}
+          type="button"
+          className={styles.expand}
+          ref={toggle}
+          aria-label={`${t('sidebar.expand')}: ${t('sidebar.sessionsLabel')}`}
+          onClick={onToggleCollapsed}
+        >
+          <Icon name="panel-right" />
+          <span>{t('sidebar.sessionsLabel')}</span>
+        </button>
         <footer className={styles.foot}>{settings}</footer>
       </nav>
     );
   }
   return (
-    <nav className={styles.sidebar}>
+    <nav className={styles.sidebar} data-titles="right">
       <SidebarPanes top={top} bottom={<SessionPane items={items} folders={folders} />} />
       <footer className={styles.foot}>
         {settings}
-        <Hint text={t('sidebar.collapse')} side="top">
-          <Button
-            variant="ghost"
-            size="icon-sm"
-            ref={toggle}
-            aria-label={t('sidebar.collapse')}
-            onClick={onToggleCollapsed}
-          >
-            <Icon name="panel-left" />
-          </Button>
-        </Hint>
+        <Button
+          title={t('sidebar.collapse')}
+          variant="ghost"
+          size="icon-sm"
+          ref={toggle}
+          aria-label={t('sidebar.collapse')}
+          onClick={onToggleCollapsed}
+        >
+          <Icon name="panel-left" />
+        </Button>
       </footer>
       <Resizer
         orientation="vertical"

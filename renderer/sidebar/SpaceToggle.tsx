@@ -3,7 +3,6 @@ import type { Space } from '../../shared/session';
 import { useNavigate, usePlace } from '../data/navigation';
 import { SPACE_ORDER } from '../data/space';
 import { cn } from '../ui/cn';
-import { Hint } from '../ui/Hint';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import styles from './Sidebar.module.css';
@@ -23,24 +22,18 @@ export function SpaceToggle({ collapsed }: { collapsed: boolean }) {
     <div className={cn('segmented', styles.spaces)}>
       {SPACE_ORDER.map((option) => {
         const label = t(`space.${option}`);
-        const button = (
+        return (
           <button
             type="button"
             key={option}
             aria-pressed={option === space}
             aria-label={label}
+            title={collapsed ? label : undefined}
             onClick={() => switchSpace(option)}
           >
             <Icon name={SPACE_ICONS[option]} />
             {!collapsed && <span>{label}</span>}
           </button>
-        );
-        return collapsed ? (
-          <Hint key={option} text={label} side="right">
-            {button}
-          </Hint>
-        ) : (
-          button
         );
       })}
     </div>
