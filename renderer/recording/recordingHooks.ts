@@ -1,4 +1,7 @@
-import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useLatest } from '../data/useLatest';
+
+export { useLatest };
 
 export interface Kept<T> {
   /** What the page was last drawn with. */
@@ -22,13 +25,6 @@ export function useKept<T>(initial: T): Kept<T> {
       setValue(next);
     },
   };
-}
-
-/** For listeners that stay while what they call changes with every drawing. */
-export function useLatest<T>(value: T): RefObject<T> {
-  const latest = useRef(value);
-  latest.current = value;
-  return latest;
 }
 
 export interface OwnClock {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useLatest } from '../recording/recordingHooks';
+import { useLatest } from '../data/useLatest';
 import { openMarkdown } from './markdownEditing';
 import styles from './SummaryBlock.module.css';
 

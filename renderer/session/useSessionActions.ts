@@ -6,9 +6,9 @@ import { activeJobsBus, isJobRunning, withActiveJob } from '../data/activeJobsBu
 import { invoke } from '../data/bridge';
 import { askToConfirm, askToDelete } from '../data/confirmations';
 import { sessionsBus } from '../data/sessionsBus';
+import { useLatest } from '../data/useLatest';
 import { useAiStatus } from '../parts/AiStatus';
 import { generateArtifact, jobLabelKey } from '../recording/afterStop';
-import { useLatest } from '../recording/recordingHooks';
 import { ofReading, type SessionActions, type SessionPageState } from './page';
 
 const MEETINGS_FALLBACK = ['summary', 'tasks', 'decisions'];

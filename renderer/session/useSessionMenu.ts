@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { EventPayload } from '../../shared/events';
 import { invoke, subscribe } from '../data/bridge';
-import { useLatest } from '../recording/recordingHooks';
+import { useLatest } from '../data/useLatest';
 
 export type SessionMenuActions = Record<EventPayload<'menu:session'>['action'], () => unknown>;
 

@@ -6,10 +6,10 @@ import type { TextKey } from '../../shared/translations';
 import { isWorthRetrying } from '../data/failures';
 import { useNavigate } from '../data/navigation';
 import { type PipelineState, pipelineBus } from '../data/pipelineBus';
+import { useLatest } from '../data/useLatest';
 import { useAiStatus } from '../parts/AiStatus';
 import { FailureLine } from '../parts/FailureLine';
 import { retryAfterStopArtifacts } from '../recording/afterStop';
-import { useLatest } from '../recording/recordingHooks';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import {
