@@ -7,7 +7,7 @@ import { lockedSpace } from '../data/space';
 import { useSpaceFolders } from '../data/useFolders';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
-import { isFocusLost } from '../ui/focus';
+import { rescueFocus } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import { CollapsedFoldersList } from './CollapsedFoldersList';
 import { FoldersSection } from './FoldersSection';
@@ -46,11 +46,16 @@ export function Sidebar({
 
   // The control that was pressed goes with its layout; the focus passes to the one that leads back.
   const toggle = useRef<HTMLButtonElement>(null);
-  const shownCollapsed = useRef(collapsed);
+  const wasPressed = useRef(false);
+  const press = () => {
+    wasPressed.current = true;
+    onToggleCollapsed();
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each layout
   useEffect(() => {
-    if (shownCollapsed.current === collapsed) return;
-    shownCollapsed.current = collapsed;
-    if (isFocusLost()) toggle.current?.focus({ preventScroll: true });
+    if (wasPressed.current) toggle.current?.focus({ preventScroll: true });
+    else rescueFocus(); // what was chosen in a sidebar that lay over its page is gone
+    wasPressed.current = false;
   }, [collapsed]);
 
   const favorites = (
@@ -93,7 +98,7 @@ export function Sidebar({
           className={styles.expand}
           ref={toggle}
           aria-label={`${t('sidebar.expand')}: ${t('sidebar.sessionsLabel')}`}
-          onClick={onToggleCollapsed}
+          onClick={press}
         >
           <Icon name="panel-right" />
           <span>{t('sidebar.sessionsLabel')}</span>
@@ -113,7 +118,7 @@ export function Sidebar({
           size="icon-sm"
           ref={toggle}
           aria-label={t('sidebar.collapse')}
-          onClick={onToggleCollapsed}
+          onClick={press}
         >
           <Icon name="panel-left" />
         </Button>
