@@ -1,6 +1,7 @@
 import { unregisterAll } from '../../core/ipc';
 import { registerAIHandlers } from './ai';
 import { registerAppHandlers } from './app';
+import { registerExportHandlers } from './exports';
 import { registerFoldersHandlers } from './folders';
 import { registerGeneratorHandlers } from './generators';
 import { registerHudHandlers } from './hud';
@@ -32,6 +33,7 @@ export function registerAllIpcHandlers(): void {
   registerSessionsHandlers();
   registerSessionItemHandlers();
   registerFoldersHandlers();
+  registerExportHandlers();
   registerSearchHandlers();
   registerPeopleHandlers();
   registerOrganisationsHandlers();
