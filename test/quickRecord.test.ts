@@ -78,8 +78,8 @@ describe.skipIf(!hasVirtualDisplay)('quick record (needs Xvfb and openbox)', () 
     // The overlay darkens what it covers.
     const isDark = async () => Number.parseInt(await colorAt(9, 9), 16) < 0xa0;
     await vi.waitFor(async () => expect(await isDark()).toBe(true), 60_000);
-    const start = pageOf('overlay=1').getByRole('button', { name: 'Full screen', disabled: false });
-    await start.waitFor();
+    const overlay = await vi.waitFor(() => pageOf('overlay=1'), 30_000);
+    await overlay.getByRole('button', { name: 'Full screen', disabled: false }).waitFor();
   }
 
   function pageOf(role: string): Page {

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Icon } from '../ui/Icon';
 import styles from './CopyButton.module.css';
 import { ToolButton } from './ToolButton';
+import { ToolRow } from './ToolRow';
 
 const COPIED_SHOWN_MS = 1200;
 
@@ -53,9 +53,12 @@ export function CopyButton({
     );
   }
   return (
-    <button type="button" className={styles.row} {...shared}>
-      <Icon name={isCopied ? 'check' : 'copy'} className={isCopied ? styles.copied : undefined} />
+    <ToolRow
+      icon={isCopied ? 'check' : 'copy'}
+      {...(isCopied && { iconClass: styles.copied })}
+      {...shared}
+    >
       {isCopied ? t('common.copied') : (label ?? t('common.copy'))}
-    </button>
+    </ToolRow>
   );
 }

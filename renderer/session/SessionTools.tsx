@@ -1,19 +1,21 @@
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
 import { CopyButton } from '../parts/CopyButton';
+import { EmailSummaryControl } from './EmailSummaryControl';
 import { formatMeetingDate } from './formats';
 import { attendeeNames, buildMinutes } from './minutes';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { SessionSizes } from './SessionSizes';
 import styles from './SessionTools.module.css';
 import { revealSession } from './sessionRequests';
+import { WordExportButton } from './WordExportButton';
 
 /** The margin's tools: what is done with a finished meeting, and what it takes on the disk. */
 export function SessionTools({
   item: { session, mic, systemAudio, screenshots, video },
   art,
   actions,
-  derived: { hasExportContent, hasMedia },
+  derived,
   isLive,
 }: {
   item: SessionListItem;
@@ -23,6 +25,7 @@ export function SessionTools({
   isLive: boolean;
 }) {
   const { t } = useTranslation();
+  const { hasExportContent, hasMedia } = derived;
   if (!hasExportContent && !hasMedia) return null;
   /** Made when it is asked for, so that it holds what the page shows by then. */
   const minutes = (view: 'raw' | 'rendered') =>
@@ -41,12 +44,20 @@ export function SessionTools({
       {hasExportContent && (
         <section>
           <h2>{t('session.actionsHeading')}</h2>
+          {derived.headerPeople.some(({ email }) => email) && (
+            <EmailSummaryControl
+              sessionId={session.id}
+              title={session.title}
+              getMinutesMarkdown={() => minutes('raw')}
+            />
+          )}
           <CopyButton
             size="lg"
             label={t('session.export.copyAll')}
             title={t('session.export.copyAllTooltip')}
             getText={() => minutes('rendered')}
           />
+          <WordExportButton title={session.title} getMarkdown={() => minutes('raw')} />
         </section>
       )}
       {hasMedia && (
