@@ -11,6 +11,7 @@ import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Cover } from './Cover';
 import { FolderBreadcrumb } from './FolderBreadcrumb';
+import { HeaderPeopleRow } from './HeaderPeopleRow';
 import styles from './header.module.css';
 import { PipelineFailure, PipelineIndicator } from './PipelineIndicator';
 import { PlayerToggleButton } from './PlayerToggleButton';
@@ -114,6 +115,7 @@ export function SessionDetailHeader({
         </div>
       </div>
 
+      {space !== 'study' && <HeaderPeopleRow {...{ session, art, actions, derived }} />}
       {art.notesText.trim() && (
         <HeaderNote text={art.notesText.trim()} onOpen={() => art.setNotesOpen(true)} />
       )}
