@@ -1,12 +1,11 @@
 import { access, mkdtemp, rm } from 'node:fs/promises';
-import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningApp, startApp } from './app';
 import { makeProfile } from './profile';
+import { startModelHub } from './standIn/modelHub';
 import { type ModelServer, startModelServer } from './standIn/modelServer';
 import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
 import { type SpokenWord, say, writeSpeech } from './standIn/speech';
@@ -145,21 +144,3 @@ test('without the model server there is an error, and a retry once the server is
   await press(page, 'Try again');
   await readsAll(page);
 });
-
-/** Serves a speech model. The first time it stops half-way, until the connection is broken off. */
-async function startModelHub() {
-  const file = JSON.stringify({}).padEnd(1024 * 1024);
-  let half: ServerResponse | null = null;
-  const server = createServer((request, response) => {
-    response.setHeader('content-length', file.length);
-    if (request.method === 'HEAD' || half) return void response.end(file);
-    half = response;
-    response.write(file.slice(file.length / 2));
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    breakOff: () => half?.destroy(),
-    stop: () => new Promise((resolve) => server.close(resolve)),
-  };
-}

@@ -4,6 +4,7 @@ import { audienceFor } from '../../shared/audience';
 import { artifactTypeName, useArtifactTypes } from '../data/artifactTypes';
 import { useSettings } from '../data/settings';
 import styles from './ArtifactAudienceSection.module.css';
+import choices from './choices.module.css';
 import { Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
@@ -36,7 +37,7 @@ export function ArtifactAudienceSection() {
                 <label key={level}>
                   <input
                     type="radio"
-                    className="visually-hidden"
+                    className={choices.unseen}
                     name={`audience-${id}`}
                     checked={audienceFor(id, overrides) === level}
                     onChange={() => change(id, level)}

@@ -45,7 +45,7 @@ export function OptionCards<Value extends string>({
             type="radio"
             name={name}
             data-slot={look === 'radio' ? 'checkbox' : undefined}
-            className={look === 'radio' ? undefined : 'visually-hidden'}
+            className={look === 'radio' ? undefined : styles.unseen}
             checked={option.value === value}
             onChange={() => onChange(option.value)}
           />

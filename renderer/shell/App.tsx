@@ -28,7 +28,7 @@ function MainWindow() {
   const [loadError, setLoadError] = useState<string | null>(null);
   useThemedDocument();
   const { space, view } = usePlace();
-  const { openSettings, switchSpace } = useNavigate();
+  const { open, openSettings, switchSpace } = useNavigate();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page on which the window opens
   useEffect(() => {
@@ -57,8 +57,11 @@ function MainWindow() {
   // Whatever leads to another space, the product mode leads back before it is seen.
   const locked = lockedSpace(settings?.productMode);
   useLayoutEffect(() => {
-    if (locked && locked !== space) switchSpace(locked);
-  }, [locked, space, switchSpace]);
+    if (!locked || locked === space) return;
+    switchSpace(locked);
+    // Who has just chosen it goes on with the settings.
+    if (view.kind === 'settings') open(view);
+  }, [locked, space, view, switchSpace, open]);
 
   if (!settings || !screens) {
     return (
