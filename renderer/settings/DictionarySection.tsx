@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DictionaryEntry } from '../../shared/dictionary';
 import { invoke } from '../data/bridge';
@@ -19,17 +19,12 @@ export function DictionarySection() {
   const { t, i18n } = useTranslation();
   const { value, error } = useLoaded('dictionary', () => invoke('dictionary:list', {}), changes);
   const { attempt, isBusy, failure } = useAttempts();
-  const termField = useRef<HTMLInputElement>(null);
   const entries = value?.entries.toSorted((a, b) => a.term.localeCompare(b.term, i18n.language));
 
   const change = async (act: () => Promise<unknown>) => {
     const isDone = await attempt(act);
     if (isDone) tell();
     return isDone;
-  };
-  /** What had the focus goes with it. */
-  const remove = async (act: () => Promise<unknown>) => {
-    if (await change(act)) termField.current?.focus({ preventScroll: true });
   };
   return (
     <Section
@@ -47,18 +42,14 @@ export function DictionarySection() {
               entry={entry}
               isBusy={isBusy}
               onChangeAliases={(aliases) =>
-                remove(() => invoke('dictionary:update', { id: entry.id, aliases }))
+                change(() => invoke('dictionary:update', { id: entry.id, aliases }))
               }
-              onDelete={() => remove(() => invoke('dictionary:remove', { id: entry.id }))}
+              onDelete={() => change(() => invoke('dictionary:remove', { id: entry.id }))}
             />
           ))}
         </ul>
       )}
-      <NewTerm
-        field={termField}
-        isBusy={isBusy}
-        onAdd={(entry) => change(() => invoke('dictionary:add', entry))}
-      />
+      <NewTerm isBusy={isBusy} onAdd={(entry) => change(() => invoke('dictionary:add', entry))} />
       {Boolean(failure ?? error) && <FailureLine of={failure ?? error} />}
     </Section>
   );
@@ -111,11 +102,9 @@ function Term({
 }
 
 function NewTerm({
-  field,
   isBusy,
   onAdd,
 }: {
-  field: React.Ref<HTMLInputElement>;
   isBusy: boolean;
   onAdd: (entry: { term: string; aliases?: string[] }) => Promise<boolean>;
 }) {
@@ -137,7 +126,6 @@ function NewTerm({
     <form className={styles.add} onSubmit={submit}>
       <TextField
         label={t('settings.dictionary.term')}
-        ref={field}
         placeholder={t('settings.dictionary.termPlaceholder')}
         value={term}
         onChange={(text) => setTerm(text)}

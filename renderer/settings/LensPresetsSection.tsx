@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LensWire } from '../../shared/records';
 import { artifactTypeName, useArtifactTypes } from '../data/artifactTypes';
@@ -21,17 +21,11 @@ export function LensPresetsSection() {
   const lenses = useLenses();
   const [edited, setEdited] = useState<LensWire | 'new' | null>(null);
   const { attempt, failure } = useAttempts();
-  const newButton = useRef<HTMLButtonElement>(null);
 
-  const close = () => {
-    setEdited(null);
-    requestAnimationFrame(() => newButton.current?.focus());
-  };
   const remove = async ({ id }: LensWire) => {
     await attempt(() => invoke('lenses:delete', { id }));
     // It may have been the lens of new recordings.
     await Promise.allSettled([rereadLenses(), rereadSettings()]);
-    newButton.current?.focus();
   };
   return (
     <Section id="presets" title={t('settings.presets.title')} help={t('settings.presets.help')}>
@@ -71,10 +65,10 @@ export function LensPresetsSection() {
           key={edited === 'new' ? 'new' : edited.id}
           preset={edited === 'new' ? null : edited}
           lenses={lenses}
-          onClose={close}
+          onClose={() => setEdited(null)}
         />
       ) : (
-        <Button ref={newButton} variant="neutral" size="sm" onClick={() => setEdited('new')}>
+        <Button variant="neutral" size="sm" onClick={() => setEdited('new')}>
           {t('settings.presets.new')}
         </Button>
       )}

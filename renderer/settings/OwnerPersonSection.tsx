@@ -23,7 +23,7 @@ export function OwnerPersonSection() {
   const [created, setCreated] = useState<Person[]>([]);
   const people = [...(value?.people ?? []), ...created];
   const owner = people.find(({ id }) => id === ownerPersonId);
-  const [creation, setCreation] = useState<'never' | 'open' | 'closed'>('never');
+  const [isCreating, setIsCreating] = useState(false);
   const saving = useAttempts();
 
   const choose = async (id: string) => {
@@ -33,7 +33,7 @@ export function OwnerPersonSection() {
   const createAndChoose = async (name: string) => {
     const { person } = await invoke('people:create', { name });
     setCreated((before) => [...before, person]);
-    setCreation('closed');
+    setIsCreating(false);
     await choose(person.id);
   };
   return (
@@ -50,22 +50,16 @@ export function OwnerPersonSection() {
           ]}
           onChange={(id) => void saving.attempt(() => choose(id))}
         />
-        {creation !== 'open' && (
-          <Button
-            variant="ghost"
-            size="sm"
-            // The focus comes back from the field.
-            autoFocus={creation === 'closed'}
-            onClick={() => setCreation('open')}
-          >
+        {!isCreating && (
+          <Button variant="ghost" size="sm" onClick={() => setIsCreating(true)}>
             {t('settings.you.createNew')}
           </Button>
         )}
       </Row>
-      {creation === 'open' && (
+      {isCreating && (
         <NewPerson
           isBusy={saving.isBusy}
-          onCancel={() => setCreation('closed')}
+          onCancel={() => setIsCreating(false)}
           onCreate={(name) => void saving.attempt(() => createAndChoose(name))}
         />
       )}

@@ -47,6 +47,9 @@ export function SpeechModelList<Id extends string>({
         const isCurrent = id === current;
         const isInstalled = installed.has(id);
         const name = t(`model.tier.${tier}`);
+        const use = t(
+          isInstalled ? 'settings.transcription.use' : 'settings.transcription.downloadAndUse',
+        );
         return (
           <li key={id} aria-current={isCurrent || undefined}>
             <div>
@@ -79,14 +82,10 @@ export function SpeechModelList<Id extends string>({
                   variant="neutral"
                   size="xs"
                   disabled={isBusy}
-                  aria-label={`${t(isInstalled ? 'settings.transcription.use' : 'settings.transcription.downloadAndUse')}: ${name}`}
+                  aria-label={`${use}: ${name}`}
                   onClick={() => onUse(id)}
                 >
-                  {t(
-                    isInstalled
-                      ? 'settings.transcription.use'
-                      : 'settings.transcription.downloadAndUse',
-                  )}
+                  {use}
                 </Button>
               )}
             </div>

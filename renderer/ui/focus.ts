@@ -16,3 +16,32 @@ export function rescueFocus(): boolean {
   heading.focus({ preventScroll: true });
   return true;
 }
+
+/**
+ * Keeps the keyboard's place in an area whose controls are switched off while they work, or go away when
+ * they are done: the first get the focus back, the others leave it to the heading of their section.
+ */
+export function keepFocusIn(area: HTMLElement): () => void {
+  let last: { control: HTMLElement; heading?: HTMLElement | null } | null = null;
+  const remember = ({ target }: FocusEvent) => {
+    const control = target as HTMLElement;
+    last = { control, heading: control.closest('section')?.querySelector('h2') };
+  };
+  // Whoever presses beside a control means to leave it.
+  const forget = () => {
+    last = null;
+  };
+  const observer = new MutationObserver(() => {
+    if (!last || !isFocusLost()) return;
+    if (last.control.isConnected) last.control.focus({ preventScroll: true });
+    else last.heading?.focus({ preventScroll: true });
+  });
+  area.addEventListener('focusin', remember);
+  document.addEventListener('pointerdown', forget, { capture: true });
+  observer.observe(area, { subtree: true, childList: true, attributeFilter: ['disabled'] });
+  return () => {
+    area.removeEventListener('focusin', remember);
+    document.removeEventListener('pointerdown', forget, { capture: true });
+    observer.disconnect();
+  };
+}
