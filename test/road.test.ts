@@ -49,11 +49,13 @@ async function open(words: SpokenWord[], env: Record<string, string> = {}): Prom
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
+/** Two presses begin a recording: what to record, and the start. */
 async function record(page: Page, [start, stop]: [string, string], forSec: number): Promise<void> {
   await page
     .getByRole('banner')
     .getByRole('button', { name: /New recording|Nytt opptak/ })
     .click();
+  await page.getByRole('button', { name: /^(Voice only|Bare tale)/ }).click();
   await press(page, start);
   // A busy computer shows not every second.
   await page.getByText(new RegExp(`^0:0[${forSec}-9]$`)).waitFor();

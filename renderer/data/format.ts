@@ -30,6 +30,11 @@ export function formatSec(seconds: number): string {
   return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
 }
 
+/** The time of a running recording. Minutes count on after an hour: 62:05. */
+export function formatElapsed(seconds: number): string {
+  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
+}
+
 export function formatDateTime(iso: string): string {
   const time = Date.parse(iso);
   return Number.isNaN(time) ? '—' : formatDate(time, { dateStyle: 'medium', timeStyle: 'short' });

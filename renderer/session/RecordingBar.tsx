@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../shared/messageOf';
-import { withoutSign } from '../data/format';
+import { formatElapsed, withoutSign } from '../data/format';
 import { FailureLine } from '../parts/FailureLine';
 import { useRecording } from '../recording/context';
-import { formatElapsed } from '../recording/LiveRecording';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';

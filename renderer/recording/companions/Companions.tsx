@@ -6,6 +6,7 @@ import { useRecording, useRecordingNotices } from '../context';
 import { SourcePickerModal } from '../pickers/SourcePickerModal';
 import { CaptureFallbackOverlay } from './CaptureFallbackOverlay';
 import styles from './Companions.module.css';
+import { ImportDialog } from './ImportDialog';
 import { SelfViewOverlay } from './SelfViewOverlay';
 import { useQuickRecord } from './useQuickRecord';
 import { useRecordingHud } from './useRecordingHud';
@@ -70,6 +71,7 @@ export function Companions() {
           onClose={notices.closeSourcePicker}
         />
       )}
+      <ImportDialog />
     </>
   );
 }

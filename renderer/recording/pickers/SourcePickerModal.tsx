@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CaptureSource } from '../../../shared/contracts/recording';
 import { withoutSign } from '../../data/format';
@@ -28,6 +28,7 @@ export function SourcePickerModal(props: SourcePickerProps) {
   const { sources, selectedId, onPick, onRefresh, onClose, suggestedIds } = props;
   const { t } = useTranslation();
   const [filter, setFilter] = useState('');
+  const filterInput = useRef<HTMLInputElement>(null);
   const groups = useMemo(
     () => sourceGroups(sources, filter, suggestedIds),
     [sources, filter, suggestedIds],
@@ -48,7 +49,14 @@ export function SourcePickerModal(props: SourcePickerProps) {
 
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
-      <DialogContent className={styles.picker} aria-describedby={undefined}>
+      <DialogContent
+        className={styles.picker}
+        aria-describedby={undefined}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          filterInput.current?.focus();
+        }}
+      >
         <header className={styles.head}>
           <div>
             <DialogTitle>{t('recording.chooseWhatToRecord')}</DialogTitle>
@@ -60,7 +68,7 @@ export function SourcePickerModal(props: SourcePickerProps) {
           <SearchInput
             className={styles.filter}
             label={t('recording.filterWindows')}
-            autoFocus
+            ref={filterInput}
             value={filter}
             onChange={(event) => setFilter(event.target.value)}
           />

@@ -1,0 +1,184 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { LanguageCode, Settings } from '../../../shared/settings';
+import { formatDate } from '../../data/i18n';
+import { patchSettings } from '../../data/settings';
+import { useRecording } from '../context';
+import { defaultTitle } from '../defaultTitle';
+import { chooseImport } from '../importing';
+import { CameraPickerModal } from '../pickers/CameraPickerModal';
+import { SourcePickerModal } from '../pickers/SourcePickerModal';
+import { ManualSetupForm } from './ManualSetupForm';
+import { meetingTitleFromWindow, pickMeetingWindow } from './meetingWindows';
+import { PresetGrid } from './PresetGrid';
+import {
+  afterStopSteps,
+  type PendingStart,
+  type PresetKind,
+  startOfForm,
+  startOfPreset,
+  startRequest,
+} from './pendingStart';
+import { ReadyToRecordModal } from './ReadyToRecordModal';
+import { RecordingControls, RecordingStatusFooter } from './RecordingControls';
+import { firstOptions, type RecordingOptions } from './recordingOptions';
+import { useRecordingSources } from './useRecordingSources';
+
+export interface RecordingPanelProps {
+  /** The options begin with these. */
+  settings: Settings;
+  /** What the recording will be read for. */
+  extractLensLabel: string;
+  /** Files the new session, and opens its page unless the user is busy elsewhere. */
+  onSessionStarted: (sessionId: string, isAwaited?: boolean) => void;
+}
+
+/** Where a recording begins, or a file that was recorded elsewhere is brought in. */
+export function RecordingPanel({
+  settings,
+  extractLensLabel,
+  onSessionStarted,
+}: RecordingPanelProps) {
+  const { t } = useTranslation();
+  const recording = useRecording();
+  const [options, setOptions] = useState(() => firstOptions(settings));
+  const change = (patch: Partial<RecordingOptions>) =>
+    setOptions((current) => ({ ...current, ...patch }));
+  const choices = useRecordingSources(options.withScreenshots, options.withCamera);
+  const { sources, refreshSources, cameras, ensureCameraList } = choices;
+  const [pending, setPending] = useState<PendingStart | null>(null);
+  const [hasFailed, setHasFailed] = useState(false);
+  const [picker, setPicker] = useState<'source' | 'camera' | null>(null);
+  const languageOptions = [
+    ...new Set<LanguageCode>(['auto', ...settings.languages, options.language]),
+  ];
+
+  const openReady = (start: PendingStart) => {
+    setHasFailed(false);
+    setPending(start);
+  };
+  const changePending = (patch: Partial<PendingStart>) =>
+    setPending((current) => current && { ...current, ...patch });
+
+  const startPreset = async (kind: PresetKind) => {
+    if (recording.starting || recording.recording) return;
+    if (kind === 'camera') {
+      const [first] = await ensureCameraList();
+      openReady(startOfPreset(kind, options.language, { cameraId: first?.deviceId ?? '' }));
+    } else if (kind === 'meeting') {
+      const { best } = pickMeetingWindow(await refreshSources());
+      openReady(startOfPreset(kind, options.language, { sourceId: best?.id ?? '' }));
+      if (!best) setPicker('source');
+    } else {
+      openReady(startOfPreset(kind, options.language));
+    }
+  };
+
+  const titleOf = ({ meeting, sourceId }: PendingStart): string => {
+    if (!meeting) return defaultTitle();
+    const window = sources.find(({ id }) => id === sourceId);
+    const date = formatDate(new Date(), { dateStyle: 'medium', timeStyle: 'short' });
+    return (
+      (window && meetingTitleFromWindow(window.name)) ??
+      t('recording.meetingDefaultTitle', { date })
+    );
+  };
+
+  const startRecording = async (start: PendingStart) => {
+    if (options.autoStop) {
+      // Before the start, which changes the settings too. It begins even if this can't be kept.
+      const { autoStopSec: lastAutoStopSec } = options;
+      await patchSettings({ lastAutoStopSec, lastAutoStopEnabled: false }).catch(() => {});
+    }
+    const started = await recording.start(startRequest(start, options, titleOf(start)));
+    setHasFailed(!started);
+    if (!started) return;
+    setPending(null);
+    onSessionStarted(started.id);
+  };
+
+  const openSourcePicker = () => {
+    void refreshSources();
+    setPicker('source');
+  };
+  const openCameraPicker = () => {
+    void ensureCameraList();
+    setPicker('camera');
+  };
+  const pickSource = (id: string | null) => {
+    setPicker(null);
+    if (pending) changePending({ sourceId: id ?? '', requireSource: false });
+    else choices.setSourceId(id ?? '');
+  };
+  const pickCamera = (cameraId: string) => {
+    setPicker(null);
+    if (pending) changePending({ cameraId });
+    else choices.setCameraId(cameraId);
+  };
+
+  return (
+    <>
+      {!recording.recording && (
+        <>
+          <PresetGrid starting={recording.starting} onPreset={startPreset} />
+          <ManualSetupForm
+            options={options}
+            change={change}
+            languageOptions={languageOptions}
+            choices={choices}
+            openSourcePicker={openSourcePicker}
+            extractLensLabel={extractLensLabel}
+            onStart={() => openReady(startOfForm(options, choices))}
+          />
+        </>
+      )}
+      <RecordingControls
+        onImport={() =>
+          chooseImport({
+            language: options.language,
+            steps: afterStopSteps(options),
+            onImported: onSessionStarted,
+          })
+        }
+      />
+      <RecordingStatusFooter />
+      {pending && (
+        <ReadyToRecordModal
+          config={pending}
+          changeConfig={changePending}
+          options={options}
+          change={change}
+          languageOptions={languageOptions}
+          sources={sources}
+          cameras={cameras}
+          starting={recording.starting}
+          failure={hasFailed ? (recording.startError ?? recording.micError) : null}
+          onPickSource={openSourcePicker}
+          onPickCamera={openCameraPicker}
+          onStart={() => void startRecording(pending)}
+          onCancel={() => setPending(null)}
+        />
+      )}
+      {picker === 'source' && (
+        <SourcePickerModal
+          sources={sources}
+          selectedId={(pending ?? choices).sourceId}
+          suggestedIds={
+            pending?.meeting ? pickMeetingWindow(sources).candidates.map(({ id }) => id) : undefined
+          }
+          onPick={pickSource}
+          onRefresh={refreshSources}
+          onClose={() => setPicker(null)}
+        />
+      )}
+      {picker === 'camera' && (
+        <CameraPickerModal
+          cameras={cameras}
+          selectedId={(pending ?? choices).cameraId}
+          onPick={pickCamera}
+          onClose={() => setPicker(null)}
+        />
+      )}
+    </>
+  );
+}
