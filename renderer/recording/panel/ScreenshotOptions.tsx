@@ -2,7 +2,6 @@ import { useTranslation } from 'react-i18next';
 import type { CaptureQuality } from '../../../shared/settings';
 import type { TextKey } from '../../../shared/translations';
 import { CheckRow } from '../../ui/fields';
-import { Hint } from '../../ui/Hint';
 import { Icon } from '../../ui/Icon';
 import styles from './ManualSetupForm.module.css';
 import {
@@ -117,16 +116,15 @@ function IntervalStepper({
     const label = t(by === 1 ? 'recording.intervalSlower' : 'recording.intervalFaster');
     // Not `disabled`, which would take the keyboard's focus away at the last step.
     return (
-      <Hint text={label}>
-        <button
-          type="button"
-          aria-label={label}
-          aria-disabled={next === null}
-          onClick={() => next !== null && onChange(next)}
-        >
-          <Icon name={by === 1 ? 'plus' : 'minus'} />
-        </button>
-      </Hint>
+      <button
+        type="button"
+        title={label}
+        aria-label={label}
+        aria-disabled={next === null}
+        onClick={() => next !== null && onChange(next)}
+      >
+        <Icon name={by === 1 ? 'plus' : 'minus'} />
+      </button>
     );
   };
   return (
