@@ -1,9 +1,10 @@
+import type { ComponentType } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import './ui/kit.css';
-import './data/i18n';
 import { currentEdition, editionLabel } from '../shared/editions';
 import { windowRole } from '../shared/windowRole';
+import { firstWords } from './data/i18n';
 import { SIDE_WINDOWS } from './recording/sideWindows';
 import { installVrtMode } from './recording/visualTest';
 import { App } from './shell/App';
@@ -15,10 +16,15 @@ if (!root) throw new Error('#root not found');
 
 if (new URLSearchParams(location.search).get('vrt') === '1') installVrtMode();
 
-const loadSideWindow = SIDE_WINDOWS[windowRole(location.search)];
-if (loadSideWindow) {
-  void loadSideWindow().then((SideWindow) => createRoot(root).render(<SideWindow />));
-} else {
-  // At once, so that nothing is painted between the line that stands on the page and the same one of ours.
-  flushSync(() => createRoot(root).render(<App />));
+async function showSideWindow(load: () => Promise<ComponentType>, root: HTMLElement) {
+  const [SideWindow] = await Promise.all([load(), firstWords]);
+  createRoot(root).render(<SideWindow />);
 }
+
+// At once, so that nothing is painted between the line that stands on the page and the same one of ours.
+const showApp = () => flushSync(() => createRoot(root).render(<App />));
+
+const loadSideWindow = SIDE_WINDOWS[windowRole(location.search)];
+if (loadSideWindow) void showSideWindow(loadSideWindow, root);
+else if (firstWords) void firstWords.then(showApp);
+else showApp();

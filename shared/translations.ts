@@ -1,6 +1,5 @@
-import type { InitOptions } from 'i18next';
+import type { InitOptions, ResourceKey } from 'i18next';
 import en from './en.json';
-import nb from './nb.json';
 import type { UiLanguage } from './settings';
 
 /**
@@ -30,13 +29,16 @@ declare module 'i18next' {
   }
 }
 
-/** How every process reads the two catalogs, so that a key gives the same text everywhere. */
-export function translatorOptions(language: UiLanguage): InitOptions {
+/**
+ * How every process reads the catalogs, so that a key gives the same text everywhere. English is always
+ * there; a window loads the other one only when it speaks it.
+ */
+export function translatorOptions(language: UiLanguage, nb?: ResourceKey): InitOptions {
   return {
     lng: language,
     fallbackLng: 'en',
-    resources: { en: { translation: en }, nb: { translation: nb } },
-    // Both languages are in memory: starting and switching are complete when the call returns.
+    resources: { en: { translation: en }, ...(nb && { nb: { translation: nb } }) },
+    // The texts are in memory: starting and switching are complete when the call returns.
     initAsync: false,
     // Texts go to native menus, dialogs and files, and to React, which escapes them itself.
     interpolation: { escapeValue: false },

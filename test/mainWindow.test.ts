@@ -28,8 +28,8 @@ test('opens as it was left, and never shows another theme or language on the way
   userData = await makeProfile();
   let page = await open();
   await page.getByRole('button', { name: 'Settings' }).click();
-  await page.getByRole('button', { name: 'Dark' }).click();
-  await page.getByRole('combobox', { name: 'Language' }).click();
+  await page.getByText('dark', { exact: true }).click();
+  await page.getByRole('combobox', { name: 'Language', exact: true }).click();
   await page.getByRole('option', { name: 'Norwegian' }).first().click();
   await page.getByRole('button', { name: 'Personer' }).click();
   await expect

@@ -1,5 +1,6 @@
 import { createInstance, type i18n } from 'i18next';
 import { platform } from '../../platform';
+import nb from '../../shared/nb.json';
 import type { Settings, UiLanguage } from '../../shared/settings';
 import { type TextKey, translatorOptions } from '../../shared/translations';
 
@@ -16,7 +17,7 @@ export async function initMainI18n(language: UiLanguage): Promise<void> {
     return;
   }
   const created = createInstance();
-  await created.init(translatorOptions(language));
+  await created.init(translatorOptions(language, nb));
   mainI18n = created;
 }
 

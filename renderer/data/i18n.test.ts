@@ -8,13 +8,14 @@ test.each([
   const storage = { getItem: () => stored, setItem: vi.fn() };
   vi.stubGlobal('localStorage', storage);
   vi.resetModules();
-  const { default: i18n, applyUiLanguage, formatDate } = await import('./i18n');
+  const { default: i18n, applyUiLanguage, firstWords, formatDate } = await import('./i18n');
+  await firstWords;
   const { UI_LANGUAGE_KEY } = await import('./uiLanguage');
   expect(i18n.t('common.save')).toBe(save);
   expect(formatDate(new Date(2024, 2, 5))).toBe(date);
 
   const other = save === 'Save' ? 'nb' : 'en';
-  applyUiLanguage(other);
+  await applyUiLanguage(other);
   expect(i18n.t('common.save')).not.toBe(save);
   expect(storage.setItem).toHaveBeenLastCalledWith(UI_LANGUAGE_KEY, other);
 });

@@ -5,14 +5,33 @@ import { translatorOptions } from '../../shared/translations';
 import { writeStored } from './storage';
 import { readStoredUiLanguage, readUiLanguage, UI_LANGUAGE_KEY } from './uiLanguage';
 
-void i18n.use(initReactI18next).init(translatorOptions(readStoredUiLanguage()));
+void i18n.use(initReactI18next).init(translatorOptions('en'));
+let wanted: UiLanguage = 'en';
+
+/** Settles once the window speaks as it last did; null when it does already. */
+export const firstWords = readStoredUiLanguage() === 'en' ? null : speak(readStoredUiLanguage());
+
 // Module tests have no window.
 if (typeof window !== 'undefined') followLanguage();
 
-/** Switches every text of this window at once, and of the other windows through the storage they share. */
-export function applyUiLanguage(language: UiLanguage): void {
-  if (i18n.language !== language) void i18n.changeLanguage(language);
+/** Switches every text of this window, and of the other windows through the storage they share. */
+export function applyUiLanguage(language: UiLanguage): Promise<void> {
   writeStored(UI_LANGUAGE_KEY, language);
+  return speak(language);
+}
+
+/** Norwegian is a script of its own, which English windows never load. Should it fail, they go on as they are. */
+async function speak(language: UiLanguage): Promise<void> {
+  wanted = language;
+  if (language === 'nb' && !i18n.hasResourceBundle('nb', 'translation')) {
+    try {
+      const { default: texts } = await import('../../shared/nb.json');
+      i18n.addResourceBundle('nb', 'translation', texts);
+    } catch (failure) {
+      return console.warn('[window] the texts could not be loaded:', failure);
+    }
+  }
+  if (wanted === language && i18n.language !== language) await i18n.changeLanguage(language);
 }
 
 /** Writes every date of the windows: in the window's language, in the order and clock of the user's region. */
@@ -40,7 +59,7 @@ function followLanguage(): void {
     document.documentElement.lang = language;
   });
   window.addEventListener('storage', (event) => {
-    if (event.key === UI_LANGUAGE_KEY) void i18n.changeLanguage(readUiLanguage(event.newValue));
+    if (event.key === UI_LANGUAGE_KEY) void speak(readUiLanguage(event.newValue));
   });
 }
 

@@ -61,7 +61,7 @@ function useComputer(): Computer | null {
         invoke('locale:suggest', {}).catch(() => ({ languages: ['en' as const] })),
         invoke('whisper:listInstalledModels', {}).catch(() => ({ models: [] })),
       ]);
-      applyUiLanguage(suggestUiLanguage(languages));
+      await applyUiLanguage(suggestUiLanguage(languages));
       setComputer({ languages, installedModels: new Set(models.map(({ id }) => id)) });
     })();
   }, []);
