@@ -41,7 +41,7 @@ export async function patchSettings(patch: Partial<Settings>, restMs = 0): Promi
   underWay = [...underWay, patch];
   show();
   try {
-    if (restMs) await new Promise((resolve) => setTimeout(resolve, restMs));
+    if (restMs) await rest(restMs);
     return await inTurn(async () => {
       const settings = await invoke('settings:get', {});
       stored = isReplaced(patch)
@@ -61,6 +61,15 @@ function isReplaced(patch: Partial<Settings>): boolean {
   return later.some((change) => Object.keys(patch).every((key) => key in change));
 }
 
+let resting = 0;
+
+async function rest(ms: number): Promise<void> {
+  await rereadSettings();
+  resting += 1;
+  await new Promise((resolve) => setTimeout(resolve, ms));
+  resting -= 1;
+}
+
 function show(): void {
   if (stored) shown.set(Object.assign({}, stored, ...underWay));
 }
@@ -75,9 +84,9 @@ function inTurn<T>(act: () => Promise<T>): Promise<T> {
 
 // Module tests have no window.
 if (typeof window !== 'undefined') {
+  // What still rests is written as the page goes, over the settings that were read when it began to rest.
   window.addEventListener('pagehide', () => {
     const settings = shown.get();
-    // There is no time left for a change to wait its turn.
-    if (settings && underWay.length > 0) void invoke('settings:set', settings);
+    if (settings && resting > 0) void invoke('settings:set', settings);
   });
 }

@@ -11,6 +11,7 @@ import { ErrorLine } from '../ui/messages';
 import styles from './AiProviderSection.module.css';
 import { RECOMMENDED_MODEL } from './providerChoice';
 import { TextField } from './TextField';
+import words from './words.module.css';
 
 /** Has the server download a model. One that was started elsewhere shows here as well. */
 export function ModelPull({ url }: { url?: string }) {
@@ -32,11 +33,7 @@ export function ModelPull({ url }: { url?: string }) {
         label={
           <>
             {t('settings.ai.pullModelPre')}{' '}
-            <button
-              type="button"
-              className={styles.link}
-              onClick={() => setName(RECOMMENDED_MODEL)}
-            >
+            <button type="button" className={words.link} onClick={() => setName(RECOMMENDED_MODEL)}>
               {RECOMMENDED_MODEL}
             </button>
             {t('settings.ai.pullModelPost')}

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Input, Label } from '../ui/fields';
-import lines from './words.module.css';
+import words from './words.module.css';
 
 /** A line to write on, under its name. */
 export function TextField({
@@ -20,7 +20,7 @@ export function TextField({
     <div className="field">
       <Label htmlFor={id}>{label}</Label>
       {beside ? (
-        <div className={lines.line}>
+        <div className={words.line}>
           {field}
           {beside}
         </div>

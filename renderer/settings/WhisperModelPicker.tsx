@@ -6,11 +6,11 @@ import { invoke, subscribe } from '../data/bridge';
 import { patchSettings, useSettings } from '../data/settings';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
-import styles from './AiProviderSection.module.css';
 import { createOwnChanges } from './ownChanges';
 import { Section, Stamp } from './Section';
 import { MIB, type ModelDownload, SpeechModelList } from './SpeechModelList';
 import { useAttempts } from './useAttempts';
+import styles from './words.module.css';
 
 const MODELS = WHISPER_TIERS.map(({ id, tier }) => {
   const { label, approxBytes } = MODEL_CATALOG[id];
