@@ -68,7 +68,8 @@ async function handleRequest(
   const url = new URL(request.url);
   const respond = responders.get(url.host);
   if (respond && frames.isWindow(frameId)) {
-    await answer(browser, requestId, respond, url, request);
+    const pieceBytes = resourceType === 'Media' ? PLAYED_BYTES : PIECE_BYTES;
+    await answer(browser, requestId, respond, url, request, pieceBytes);
   } else if (url.host.endsWith('.invalid')) {
     await browser.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' });
   } else {
@@ -87,13 +88,14 @@ async function answer(
   respond: Respond,
   url: URL,
   { method, headers }: Protocol.Network.Request,
+  pieceBytes: number,
 ): Promise<void> {
   const lowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]);
   const asked = {
     path: url.pathname.slice(1),
     query: url.search,
     method,
-    headers: withoutOpenRange(Object.fromEntries(lowerCase)),
+    headers: withoutOpenRange(Object.fromEntries(lowerCase), pieceBytes),
   };
   const response = await respond(asked)
     .then(async (response) => ({ ...response, body: await wholeBody(response.body) }))
@@ -119,15 +121,20 @@ async function wholeBody(body: AddressResponse['body']): Promise<Buffer> {
 }
 
 const PIECE_BYTES = 1 << 20;
+/** Seconds of sound. A player that jumps waits for the first piece, and takes the next ones ahead. */
+const PLAYED_BYTES = 1 << 17;
 
 /**
  * An answer crosses to the browser whole. A player asks for "everything from here on", so it is
  * given the next piece only and asks again: memory stays flat and a long video seeks at once.
  */
-function withoutOpenRange(headers: Record<string, string>): Record<string, string> {
+function withoutOpenRange(
+  headers: Record<string, string>,
+  pieceBytes: number,
+): Record<string, string> {
   const start = /^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1];
   if (start === undefined) return headers;
-  return { ...headers, range: `bytes=${start}-${Number(start) + PIECE_BYTES - 1}` };
+  return { ...headers, range: `bytes=${start}-${Number(start) + pieceBytes - 1}` };
 }
 
 /** Reading screens takes native modules, which only a recording needs. */
