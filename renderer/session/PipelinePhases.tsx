@@ -64,7 +64,8 @@ export function PipelinePhases({
         <Button
           size="sm"
           title={t('pipeline.range.runTooltip')}
-          disabled={isBusy || (first > 0 && !hasTranscript)}
+          isBusy={isBusy}
+          disabled={first > 0 && !hasTranscript}
           onClick={() => start(first, last, hasTranscript)}
         >
           <Icon
@@ -84,9 +85,11 @@ export function PipelinePhases({
               <button
                 type="button"
                 data-state={state}
-                disabled={isBusy || (index > 0 && !hasTranscript)}
+                aria-disabled={isBusy || undefined}
+                disabled={index > 0 && !hasTranscript}
                 title={t('pipeline.redoFrom', { phase: label })}
                 onClick={() => {
+                  if (isBusy) return;
                   setFirstKey(key);
                   start(index, last, hasTranscript);
                 }}

@@ -21,20 +21,25 @@ export function buttonVariants({
   return cn('button', `button-${variant}`, size !== 'default' && `button-${size}`, className);
 }
 
-/** With `asChild` its one child becomes the button, for instance a link. */
+/**
+ * With `asChild` its one child becomes the button, for instance a link. While `isBusy` with what a press
+ * began it takes no other, and keeps the focus, which a disabled button would lose.
+ */
 export function Button({
   variant = 'default',
   size = 'default',
   asChild = false,
+  isBusy = false,
   className,
   ...props
-}: ButtonLook & { asChild?: boolean } & ComponentProps<'button'>) {
+}: ButtonLook & { asChild?: boolean; isBusy?: boolean } & ComponentProps<'button'>) {
   const look = {
     'data-slot': 'button',
     'data-variant': variant,
     'data-size': size,
     className: buttonVariants({ variant, size, className }),
   };
-  if (asChild) return <Slot.Root {...look} {...props} />;
-  return <button type="button" {...look} {...props} />;
+  const held = isBusy && { 'aria-disabled': true, onClick: undefined };
+  if (asChild) return <Slot.Root {...look} {...props} {...held} />;
+  return <button type="button" {...look} {...props} {...held} />;
 }
