@@ -15,6 +15,8 @@ export const FAILURE_CODES = [
   'EDQUOT',
   'EACCES',
   'EROFS',
+  /** One of Orbelo's own files, changed from outside or cut short. */
+  'file-damaged',
 
   /** Secrets are kept with its help only. */
   'keyring-closed',

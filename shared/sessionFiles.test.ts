@@ -18,7 +18,7 @@ test('a file is written with its known keys only, in their order, and reads back
 
 test('what is wrong names the file and counts the issues', () => {
   expect(() => parseSessionFile('transcript.json', '{')).toThrow(
-    /^transcript\.json: invalid JSON — ./,
+    /^file-damaged: transcript\.json: invalid JSON — ./,
   );
   expect(() =>
     parseSessionFile('transcript.json', JSON.stringify({ ...transcript, schemaVersion: 2 })),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { failure } from './failures';
 import { Confidence, FloatSeconds, Id, Session, Version } from './session';
 
 // ---- Transcript
@@ -180,11 +181,14 @@ export function parseJson<T>(file: string, schema: z.ZodType<T>, text: string): 
   try {
     value = JSON.parse(text.replace(/^\uFEFF/, '')); // some editors begin a file with this mark
   } catch (error) {
-    throw new Error(`${file}: invalid JSON — ${(error as Error).message}`);
+    throw failure('file-damaged', `${file}: invalid JSON — ${(error as Error).message}`);
   }
   const result = schema.safeParse(value);
   if (result.success) return result.data;
-  throw new Error(`${file}: schema mismatch — ${result.error.issues.length} issue(s)`);
+  throw failure(
+    'file-damaged',
+    `${file}: schema mismatch — ${result.error.issues.length} issue(s)`,
+  );
 }
 
 export function serializeSessionFile<F extends SessionFileName>(

@@ -54,10 +54,10 @@ test('the timeline is built from the files of the session, in recorded time', as
   expect((await readTimeline('timeline'))?.events).toEqual(events.toSpliced(4, 1));
 });
 
-test('a missing timeline is built when it is read, and a damaged transcript adds nothing', async () => {
+test('a missing or damaged timeline is built when it is read, and a damaged transcript adds nothing', async () => {
   await writeSession('unbuilt', { pauses: [{ pausedAtSec: 2 }] }, { 'transcript.json': '{' });
   expect((await readTimeline('unbuilt'))?.events).toEqual([{ kind: 'pause', atSec: 2 }]);
   expect(await readTimeline('nowhere')).toBeNull();
-  await writeSession('bad', {}, { 'timeline.json': '{' });
-  await expect(readTimeline('bad')).rejects.toThrow('timeline.json: invalid JSON — ');
+  await writeSession('bad', { pauses: [{ pausedAtSec: 3 }] }, { 'timeline.json': '{' });
+  expect((await readTimeline('bad'))?.events).toEqual([{ kind: 'pause', atSec: 3 }]);
 });

@@ -12,7 +12,7 @@ import {
   type TimelineEvent,
   type Utterance,
 } from '../../shared/sessionFiles';
-import { atomicWriteFile, isMissing } from '../core/files';
+import { atomicWriteFile } from '../core/files';
 import { joinNext } from '../core/sharedWork';
 import { sessionDir } from './foundations';
 
@@ -44,14 +44,13 @@ export async function buildTimeline(sessionId: string): Promise<Timeline> {
   });
 }
 
-/** Builds the timeline when there is none yet; null when that fails. */
+/** Builds the timeline when there is none, or a damaged one; null when that fails. */
 export async function readTimeline(sessionId: string): Promise<Timeline | null> {
   const path = timelinePath(sessionId);
   let timeline: Timeline;
   try {
     timeline = parseSessionFile('timeline.json', await readFile(path, 'utf8'));
-  } catch (error) {
-    if (!isMissing(error)) throw error;
+  } catch {
     return buildTimeline(sessionId).catch(() => null);
   }
   if (!timeline.events.some((event) => event.kind === 'screenshot')) return timeline;

@@ -73,6 +73,7 @@ export function InlinePlayer(props: InlinePlayerProps) {
             segment={videoSegment}
             sec={clock.sec}
             isPlaying={clock.isPlaying}
+            onError={() => timeline.markBroken(videoSegment.file)}
           />
         ) : current && framePath ? (
           <img

@@ -18,7 +18,10 @@ export function VideoStage({
   /** Of the whole recording. */
   sec: number;
   isPlaying: boolean;
-} & Pick<ComponentProps<'video'>, 'className' | 'onClick' | 'onDoubleClick' | 'title'>) {
+} & Pick<
+  ComponentProps<'video'>,
+  'className' | 'onClick' | 'onDoubleClick' | 'onError' | 'title'
+>) {
   const video = useRef<HTMLVideoElement>(null);
   const ownSec = Math.max(0, sec - startSec);
 

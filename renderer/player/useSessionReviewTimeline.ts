@@ -52,7 +52,16 @@ export function useSessionReviewTimeline({
     oneSession(sessionId),
   );
   const events = value?.events ?? NO_EVENTS;
-  const segments = value?.segments ?? NONE;
+  /** Files that can't be shown. */
+  const [broken, setBroken] = useState<ReadonlySet<string>>(new Set());
+  const markBroken = useCallback(
+    (path: string) => setBroken((known) => (known.has(path) ? known : new Set([...known, path]))),
+    [],
+  );
+  const segments = useMemo(
+    () => (value?.segments ?? NONE).filter(({ file }) => !broken.has(file)),
+    [value, broken],
+  );
   const screenshots = useMemo(
     () => events.filter((event): event is Screenshot => event.kind === 'screenshot'),
     [events],
@@ -67,11 +76,6 @@ export function useSessionReviewTimeline({
     [totalSec, audioSec, screenshots, utterances, segments],
   );
 
-  const [broken, setBroken] = useState<ReadonlySet<string>>(new Set());
-  const markBroken = useCallback(
-    (path: string) => setBroken((known) => (known.has(path) ? known : new Set([...known, path]))),
-    [],
-  );
   const current = screenshotAt(screenshots, sec, broken);
   return {
     isLoaded: value !== undefined,
