@@ -10,6 +10,7 @@ import { removeUnfinishedImports } from '../recording/importMedia';
 import { applyGlobalRecordShortcut } from '../recording/quickRecord';
 import { reconcileStaleSessions } from '../recording/recover';
 import { migrateLegacyModels } from '../recording/transcription/modelFiles';
+import { finishTrims } from '../recording/trim';
 import { reconcileIndex } from '../search/reconcile';
 import { removeTemporaryFiles } from '../store/leftovers';
 import { registerAllIpcHandlers } from './handlers/index';
@@ -81,6 +82,7 @@ async function finishChanges(): Promise<void> {
 async function repairRecordings(): Promise<void> {
   if (platform.app.sharesUserData()) return; // the other start may be recording
   void attempt('removal of unfinished imports', removeUnfinishedImports);
+  await attempt('unfinished trims', finishTrims);
   const { recovered, markedError } = await reconcileStaleSessions();
   if (recovered === 0 && markedError === 0) return;
   console.error(

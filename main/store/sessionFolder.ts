@@ -5,7 +5,8 @@ import { changeJson, mustExist, sessionDir } from './foundations';
 import { buildTimeline } from './timeline';
 
 /** The microphone ("You") and the system's sound ("Others"); each has a folder of its name. */
-export type Track = 'mic' | 'system';
+export const TRACKS = ['mic', 'system'] as const;
+export type Track = (typeof TRACKS)[number];
 
 export function trackDir(sessionId: string, track: Track): string {
   return join(sessionDir(sessionId), track);

@@ -3,6 +3,8 @@ import { ExtractionSwitcher } from './ExtractionSwitcher';
 import { PipelinePhases } from './PipelinePhases';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { RawTranscriptEditor } from './RawTranscriptEditor';
+import { ReduceScreenshotsPanel } from './ReduceScreenshotsPanel';
+import { TrimPanel } from './TrimPanel';
 
 /** What a session is worked over with: its phases, its readings, and its transcript line by line. */
 export function EditTab({
@@ -13,6 +15,7 @@ export function EditTab({
   genLang,
   activeArtifactTypeIds,
   hasBothTracks,
+  hasScreenshots,
   isLive,
 }: {
   session: Session;
@@ -22,6 +25,7 @@ export function EditTab({
   genLang: string | undefined;
   activeArtifactTypeIds: string[] | null;
   hasBothTracks: boolean;
+  hasScreenshots: boolean;
   isLive: boolean;
 }) {
   const { transcript } = art;
@@ -34,6 +38,14 @@ export function EditTab({
         />
       )}
       {transcript && <ExtractionSwitcher session={session} art={art} genLang={genLang} />}
+      {!isLive && derived.totalSec > 0 && (
+        <TrimPanel
+          sessionId={session.id}
+          totalSec={derived.totalSec}
+          hasVideo={session.sources.includes('video')}
+        />
+      )}
+      {!isLive && hasScreenshots && <ReduceScreenshotsPanel sessionId={session.id} />}
       {transcript && transcript.utterances.length > 0 && (
         <RawTranscriptEditor
           sessionId={session.id}

@@ -136,6 +136,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
       {!isOverview && (
         <EditTab
           {...{ session, art, actions, derived, genLang, activeArtifactTypeIds, hasBothTracks }}
+          hasScreenshots={item.screenshots.count > 0}
           isLive={isLive}
         />
       )}

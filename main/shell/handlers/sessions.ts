@@ -1,6 +1,7 @@
 import { done, registerHandler } from '../../core/ipc';
 import { readVideoManifest } from '../../recording/capture/video';
 import { recoverSession } from '../../recording/recover';
+import { trimSession } from '../../recording/trim';
 import {
   setFavorite,
   setOwnerExcluded,
@@ -20,6 +21,10 @@ export function registerSessionsHandlers(): void {
   });
   registerHandler('sessions:delete', async ({ sessionId, scope }) => ({
     bytesFreed: await deleteSession(sessionId, scope),
+  }));
+  registerHandler('sessions:trim', async ({ sessionId, ...kept }) => ({
+    ...done,
+    ...(await trimSession(sessionId, kept)),
   }));
   registerHandler('sessions:repair', ({ sessionId }) => recoverSession(sessionId));
   registerHandler('sessions:updateTitle', async ({ sessionId, title }) => {
