@@ -11,6 +11,7 @@ import {
   updateSessionTitle,
 } from '../../store/sessionEdits';
 import { deleteSession, getSession, listSessions, revealSession } from '../../store/sessions';
+import { setThumbnail } from '../../store/thumbnail';
 
 export function registerSessionsHandlers(): void {
   registerHandler('sessions:list', async () => ({ items: await listSessions() }));
@@ -21,6 +22,10 @@ export function registerSessionsHandlers(): void {
   });
   registerHandler('sessions:delete', async ({ sessionId, scope }) => ({
     bytesFreed: await deleteSession(sessionId, scope),
+  }));
+  registerHandler('sessions:setThumbnail', async (cover) => ({
+    ...done,
+    thumbnailPath: await setThumbnail(cover),
   }));
   registerHandler('sessions:trim', async ({ sessionId, ...kept }) => ({
     ...done,
