@@ -138,6 +138,7 @@ test('a space is searched before the list is cut', async () => {
     (await search('fjord', { limit: 1, ...options })).map(({ sessionId }) => sessionId);
   expect(await find({})).not.toContain('lecture');
   expect(await find({ space: 'study' })).toEqual(['lecture']);
+  expect(await find({ sessionIds: ['lecture', 'gone'] })).toEqual(['lecture']);
 });
 
 test('an edit is found by a search soon after, and leaves the other rows alone', async () => {

@@ -13,6 +13,8 @@ export interface SearchOptions {
   limit?: number;
   kinds?: SearchKind[];
   space?: Space;
+  /** Only among these. */
+  sessionIds?: string[];
   /** With one of these two, only what concerns the person is found, also without a query. */
   personId?: string;
   scopeTerms?: string[];
@@ -25,6 +27,7 @@ export async function search(
     limit = 50,
     kinds = SearchKind.options,
     space,
+    sessionIds,
     personId,
     scopeTerms = personId ? [] : undefined,
   }: SearchOptions = {},
@@ -32,7 +35,7 @@ export async function search(
   if (wordsIn(query).length === 0 && !scopeTerms) return [];
   await catchUp();
   const meaning = scopeTerms ? undefined : await meaningOf(query);
-  const wanted = { query, limit, kinds, space, personId, scopeTerms, meaning };
+  const wanted = { query, limit, kinds, space, sessionIds, personId, scopeTerms, meaning };
   const found = await askIndex('findSessions', wanted);
   if (isFilled(found.madeMs)) return found.results;
   await catchUp();

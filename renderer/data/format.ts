@@ -1,18 +1,18 @@
-import { formatDate } from './i18n';
+import i18n, { formatDate, formatNumber } from './i18n';
 
 const MINUTE_MS = 60_000;
 
-/** The age of a time in the shortest words; these are the same in every language. */
+/** The age of a time in the shortest words. */
 export function formatRelative(iso: string): string {
   const time = Date.parse(iso);
   if (Number.isNaN(time)) return '—';
   const minutes = Math.round((Date.now() - time) / MINUTE_MS);
-  if (minutes < 1) return 'just now';
-  if (minutes < 60) return `${minutes}m ago`;
+  if (minutes < 1) return i18n.t('session.relative.justNow');
+  if (minutes < 60) return i18n.t('session.relative.minutesAgo', { count: minutes });
   const hours = Math.round(minutes / 60);
-  if (hours < 24) return `${hours}h ago`;
+  if (hours < 24) return i18n.t('session.relative.hoursAgo', { count: hours });
   const days = Math.round(hours / 24);
-  return days < 30 ? `${days}d ago` : formatDate(time);
+  return days < 30 ? i18n.t('session.relative.daysAgo', { count: days }) : formatDate(time);
 }
 
 export function formatBytes(bytes: number): string {
@@ -20,8 +20,8 @@ export function formatBytes(bytes: number): string {
   const kilobytes = bytes / 1024;
   if (kilobytes < 1024) return `${kilobytes.toFixed(0)} KB`;
   const megabytes = kilobytes / 1024;
-  if (megabytes < 1024) return `${megabytes.toFixed(megabytes < 10 ? 1 : 0)} MB`;
-  return `${(megabytes / 1024).toFixed(1)} GB`;
+  if (megabytes < 1024) return `${formatNumber(megabytes, megabytes < 10 ? 1 : 0)} MB`;
+  return `${formatNumber(megabytes / 1024, 1)} GB`;
 }
 
 /** Minutes and seconds; long recordings count on in minutes. */

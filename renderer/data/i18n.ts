@@ -51,6 +51,12 @@ export function formatDate(
   return formatter.format(date);
 }
 
+/** With as many decimals, after the language's own sign. */
+export function formatNumber(value: number, decimals: number): string {
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return value.toLocaleString(i18n.language, { ...digits, useGrouping: false });
+}
+
 /** Making one takes far longer than using it, and lists show many dates. */
 const formatters = new Map<string, Intl.DateTimeFormat>();
 

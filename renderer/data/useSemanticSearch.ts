@@ -49,12 +49,15 @@ export function useSemanticSearch(): SemanticSearch {
     setStatus(next);
     return next;
   };
+  // Other models are downloaded too.
+  const own = pull && pull.name === status?.model ? pull : null;
+  // The download may have been asked for before this page was left and opened again.
+  const pullFailure = own?.finished?.ok === false && !isBusy ? own.finished.error : null;
   return {
     status,
-    // Other models are downloaded too.
-    pull: pull && !pull.finished && pull.name === status?.model ? pull : null,
+    pull: own && !own.finished ? own : null,
     isBusy,
-    failure,
+    failure: failure ?? pullFailure,
     enable: () =>
       change(async () => {
         const { modelInstalled, model } = await turn(true);

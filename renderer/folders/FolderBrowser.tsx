@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import { childFolders, filterByFolder, folderChainFor, isOrganized } from '../data/folders';
+import { formatNumber } from '../data/i18n';
 import { useNavigate, usePlace } from '../data/navigation';
 import { useLoadedSessionItems } from '../data/sessionItems';
 import { sessionsBus } from '../data/sessionsBus';
@@ -167,7 +168,7 @@ function SpaceFigures({ items, folders }: { items: SessionListItem[]; folders: F
   );
   const recorded =
     hours >= 1
-      ? t('folder.stats.hours', { value: hours.toFixed(1) })
+      ? t('folder.stats.hours', { value: formatNumber(hours, 1) })
       : t('folder.stats.minutes', { value: Math.round(hours * 60) });
   const figures = [
     [t(space === 'study' ? 'folder.stats.sessions' : 'folder.stats.meetings'), items.length],

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
 import type { Session, Space } from '../../shared/session';
@@ -28,9 +28,14 @@ export function MeetingPreview({
   const { value } = useLoaded(sessionId, () => readPreview(sessionId), oneSession(sessionId));
   const isStudy = space === 'study';
   const loading = value ? null : t('common.loading');
+  // In a narrow window it stands below a long list.
+  const top = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    top.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
   return (
     <div className={styles.preview}>
-      <button type="button" className={styles.back} onClick={onClose}>
+      <button type="button" ref={top} className={styles.back} onClick={onClose}>
         {t(isStudy ? 'workspace.backToSessions' : 'workspace.allTasksDecisions')}
       </button>
       <header>
@@ -133,24 +138,33 @@ function Part({
 /** Shows the tick at once, and takes it back when it can't be stored. */
 function Task({ sessionId, task }: { sessionId: string; task: TaskItemWire }) {
   const [wanted, setWanted] = useState<boolean | null>(null);
-  const done = wanted ?? Boolean(task.done);
+  const [failure, setFailure] = useState<unknown>(null);
+  const isDone = Boolean(task.done);
+  const done = wanted ?? isDone;
+  // Once it is stored, later changes from elsewhere count again.
+  useEffect(() => setWanted((last) => (last === isDone ? null : last)), [isDone]);
   const tick = async () => {
     setWanted(!done);
+    setFailure(null);
     try {
       await invoke('tasks:update', { sessionId, taskId: task.id, patch: { done: !done } });
       sessionsBus.emit(sessionId);
-    } catch {
+    } catch (error) {
       setWanted(null);
+      setFailure(error);
     }
   };
   return (
-    <label className={styles.task} data-done={done || undefined}>
-      <input data-slot="checkbox" type="checkbox" checked={done} onChange={() => void tick()} />
-      <span>
-        {task.title}
-        {task.assignee && <small> · {task.assignee}</small>}
-      </span>
-    </label>
+    <>
+      <label className={styles.task} data-done={done || undefined}>
+        <input data-slot="checkbox" type="checkbox" checked={done} onChange={() => void tick()} />
+        <span>
+          {task.title}
+          {task.assignee && <small> · {task.assignee}</small>}
+        </span>
+      </label>
+      {Boolean(failure) && <FailureLine of={failure} />}
+    </>
   );
 }
 

@@ -1,12 +1,14 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
+import { useKeptState } from '../data/keptState';
 import { BrandWordmark } from '../parts/Brand';
 import { FailureLine } from '../parts/FailureLine';
 import { ResultList } from '../search/ResultCard';
 import { useSearch } from '../search/useSearch';
 import { SearchInput } from '../ui/fields';
+import { rescueFocus } from '../ui/focus';
 import { Empty } from '../ui/messages';
 import { DATE_FILTERS, useDateFilter } from './dateFilter';
 import styles from './MeetingWorkspace.module.css';
@@ -39,15 +41,21 @@ export function MeetingWorkspace({
   afterOverview?: ReactNode;
 }) {
   const { t } = useTranslation();
-  const [query, setQuery] = useState('');
+  const [query, setQuery] = useKeptState('query', '');
   const [dateFilter, setDateFilter] = useDateFilter();
-  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [selectedId, setSelectedId] = useKeptState<string | null>('selected', null);
+  // The last session takes the focus with it.
+  const isEmpty = items.length === 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever it becomes empty
+  useEffect(() => void rescueFocus(), [isEmpty]);
   const selected = items.find(({ session }) => session.id === selectedId) ?? null;
 
   const wanted = query.trim();
-  const { results, searching, error } = useSearch({ query: wanted, space, limit: LIMIT });
-  const ids = useMemo(() => new Set(items.map(({ session }) => session.id)), [items]);
-  const hits = results?.filter(({ sessionId }) => ids.has(sessionId));
+  const sessionIds = useMemo(() => items.map(({ session }) => session.id).join(' '), [items]);
+  const { results, searching, error } = useSearch({
+    ...{ query: wanted, space, sessionIds },
+    limit: LIMIT,
+  });
 
   return (
     <>
@@ -80,9 +88,9 @@ export function MeetingWorkspace({
         </p>
       )}
       {Boolean(error) && <FailureLine of={error} />}
-      {wanted && hits ? (
-        hits.length > 0 ? (
-          <ResultList results={hits} query={wanted} />
+      {wanted && results ? (
+        results.length > 0 ? (
+          <ResultList results={results} query={wanted} />
         ) : (
           !searching && !error && <Empty text={t('workspace.noMatches')} />
         )
@@ -96,7 +104,7 @@ export function MeetingWorkspace({
           )}
           {!selected && afterOverview}
           {!selected && items.length > 0 && <SessionCards items={items} />}
-          {items.length === 0 && (
+          {isEmpty && (
             <div className={styles.empty}>
               <BrandWordmark />
               <p className="sentence">{scopeEmpty}</p>

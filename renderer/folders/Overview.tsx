@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
@@ -54,9 +54,14 @@ export function Overview({
     shown[0] && t('workspace.lastActivity', { when: formatRelative(shown[0].session.startedAt) }),
   ];
   const isStudy = space === 'study';
+  const list = useRef<HTMLElement>(null);
+  const closePreview = () => {
+    list.current?.querySelector<HTMLElement>('[aria-current] > button:last-of-type')?.focus();
+    onSelect(null);
+  };
   return (
     <div className={cn(isStudy && !selected ? '' : 'spread')}>
-      <section>
+      <section ref={list}>
         <header className={styles.head}>
           <h2>
             {t(isStudy ? 'workspace.sessions' : 'workspace.meetings')} <small>{shown.length}</small>
@@ -100,7 +105,7 @@ export function Overview({
             key={selected.session.id}
             session={selected.session}
             space={space}
-            onClose={() => onSelect(null)}
+            onClose={closePreview}
           />
         </aside>
       ) : (

@@ -146,7 +146,7 @@ function MeetingRow({
               onClick={() => onOpenFolder?.(id)}
             >
               <Icon name="folder" />
-              {name}
+              <span>{name}</span>
             </button>
           ))}
         </span>

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
 import { invoke } from '../data/bridge';
@@ -6,6 +6,7 @@ import { askToDelete } from '../data/confirmations';
 import { formatDateTime } from '../data/format';
 import { useNavigate } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
+import { FailureLine } from '../parts/FailureLine';
 import { SessionPicture } from '../parts/SessionPicture';
 import { useRecording } from '../recording/context';
 import { Icon } from '../ui/Icon';
@@ -49,15 +50,31 @@ function SessionCard({ item }: { item: SessionListItem }) {
   const { sessionInfo } = useRecording();
   const { id: sessionId, title, startedAt, favorite = false, tags = [] } = item.session;
   const star = t(favorite ? 'workspace.unfavorite' : 'workspace.favorite');
+  const [failure, setFailure] = useState<unknown>(null);
+  const card = useRef<HTMLElement>(null);
   const remove = async () => {
     if (!(await askToDelete(t('workspace.deleteConfirm', { title })))) return;
-    await invoke('sessions:delete', { sessionId, scope: 'all' }).then(
-      () => sessionsBus.emit(),
-      () => {},
+    setFailure(null);
+    try {
+      await invoke('sessions:delete', { sessionId, scope: 'all' });
+    } catch (error) {
+      setFailure(error);
+      return;
+    }
+    // The focus goes on to a neighbour, or it would go with the card.
+    const neighbour = card.current?.nextElementSibling ?? card.current?.previousElementSibling;
+    if (card.current?.contains(document.activeElement)) neighbour?.querySelector('button')?.focus();
+    sessionsBus.emit();
+  };
+  const changeFavorite = () => {
+    setFailure(null);
+    invoke('sessions:setFavorite', { sessionId, favorite: !favorite }).then(
+      () => sessionsBus.emit(sessionId),
+      setFailure,
     );
   };
   return (
-    <article className={styles.card}>
+    <article ref={card} className={styles.card}>
       <div className={styles.picture}>
         <SessionPicture item={item} />
       </div>
@@ -81,12 +98,7 @@ function SessionCard({ item }: { item: SessionListItem }) {
         aria-pressed={favorite}
         title={star}
         aria-label={`${star}: ${title}`}
-        onClick={() =>
-          void invoke('sessions:setFavorite', { sessionId, favorite: !favorite }).then(
-            () => sessionsBus.emit(sessionId),
-            () => {},
-          )
-        }
+        onClick={changeFavorite}
       >
         <Icon name="star" className={favorite ? 'icon-solid' : undefined} />
       </button>
@@ -101,6 +113,7 @@ function SessionCard({ item }: { item: SessionListItem }) {
           <Icon name="trash" />
         </button>
       )}
+      {Boolean(failure) && <FailureLine of={failure} />}
     </article>
   );
 }

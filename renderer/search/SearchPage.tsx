@@ -1,8 +1,9 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SEARCH_KINDS } from '../../shared/choices';
 import type { SearchKind } from '../../shared/contracts/search';
 import { filterByFolder } from '../data/folders';
+import { useKeptState } from '../data/keptState';
 import { usePlace } from '../data/navigation';
 import { useSessionItems } from '../data/sessionItems';
 import { useSpaceFolders } from '../data/useFolders';
@@ -23,13 +24,15 @@ const LIMIT = 100;
 export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
   const { t } = useTranslation();
   const { space } = usePlace();
-  const [query, setQuery] = useState(initialQuery);
-  const [kinds, setKinds] = useState(ALL_KINDS);
-  const [folderId, setFolderId] = useState<string | null>(null);
-  const isInFolder = useFolderFilter(folderId);
+  const [query, setQuery] = useKeptState('query', initialQuery);
+  const [kinds, setKinds] = useKeptState('kinds', ALL_KINDS);
+  const [folderId, setFolderId] = useKeptState<string | null>('folder', null);
+  const sessionIds = useSessionsOf(folderId);
   const wanted = query.trim();
-  const { results, searching, error } = useSearch({ query: wanted, kinds, space, limit: LIMIT });
-  const shown = results?.filter(({ sessionId }) => isInFolder(sessionId));
+  const { results, searching, error } = useSearch({
+    ...{ query: wanted, kinds, space, sessionIds },
+    limit: LIMIT,
+  });
 
   // Something is always searched: the last kind can't be taken out.
   const toggle = (kind: SearchKind) => {
@@ -41,7 +44,7 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
     <div className={cn('page', styles.page)}>
       <header className={styles.head}>
         <h1>{t('common.search')}</h1>
-        {shown && t('search.sessionCount', { count: shown.length })}
+        {results && t('search.sessionCount', { count: results.length })}
       </header>
       <label className={styles.field}>
         <Icon name="search" />
@@ -80,10 +83,10 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
 
       {Boolean(error) && <FailureLine of={error} />}
       {!wanted && <Empty text={t('search.emptyPrompt')} />}
-      {wanted && !searching && !error && shown?.length === 0 && (
+      {wanted && !searching && !error && results?.length === 0 && (
         <Empty text={t('search.noMatches')} />
       )}
-      {shown && shown.length > 0 && <ResultList results={shown} query={wanted} />}
+      {results && results.length > 0 && <ResultList results={results} query={wanted} />}
     </div>
   );
 }
@@ -128,18 +131,17 @@ function FolderChoice({
 }
 
 /** A manual folder holds here what is filed in it, without its subfolders. */
-function useFolderFilter(folderId: string | null): (sessionId: string) => boolean {
+function useSessionsOf(folderId: string | null): string | undefined {
   const folders = useSpaceFolders();
   const items = useSessionItems();
   return useMemo(() => {
-    if (folderId === null) return () => true;
+    if (folderId === null) return undefined;
     const folder = folders.find(({ id }) => id === folderId);
-    if (!folder) return () => false;
-    const ids = new Set(
+    if (!folder) return '';
+    const ids =
       folder.kind === 'manual'
         ? folder.sessionIds
-        : filterByFolder(items, folder, folders).map(({ session }) => session.id),
-    );
-    return (sessionId: string) => ids.has(sessionId);
+        : filterByFolder(items, folder, folders).map(({ session }) => session.id);
+    return ids.join(' ');
   }, [folderId, folders, items]);
 }

@@ -18,7 +18,8 @@ export function SemanticHint() {
     const pct = bytesTotal > 0 ? Math.round((100 * bytesDone) / bytesTotal) : '…';
     return <Banner>{t('search.semantic.downloading', { pct })}</Banner>;
   }
-  if (status.enabled) {
+  // The program may have ended while it fetched the model: then the offer stands again.
+  if (status.enabled && status.modelInstalled) {
     if (!status.embedding || status.total === 0) return null;
     const pct = Math.round((100 * status.embedded) / status.total);
     return <Banner>{t('search.semantic.improving', { pct })}</Banner>;

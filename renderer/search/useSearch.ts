@@ -14,9 +14,16 @@ const DELAY_MS = 180;
 
 /**
  * Asks once for each pause in typing; nothing for an empty query. Earlier results stay until the next
- * answer, and answers to a query that has changed are dropped.
+ * answer, and answers to a query that has changed are dropped. `sessionIds` stand in one text, so that a
+ * list that was read again searches only when it holds others.
  */
-export function useSearch({ query, kinds, space, limit }: ChannelInput<'search:run'>): SearchState {
+export function useSearch({
+  query,
+  kinds,
+  space,
+  limit,
+  sessionIds,
+}: Omit<ChannelInput<'search:run'>, 'sessionIds'> & { sessionIds?: string }): SearchState {
   const [state, setState] = useState(NOTHING);
   useEffect(() => {
     if (!query) return setState(NOTHING);
@@ -25,7 +32,8 @@ export function useSearch({ query, kinds, space, limit }: ChannelInput<'search:r
     const timer = setTimeout(async () => {
       let next: Partial<SearchState>;
       try {
-        next = await invoke('search:run', { query, kinds, limit, space });
+        const among = sessionIds?.split(' ').filter(Boolean);
+        next = await invoke('search:run', { query, kinds, limit, space, sessionIds: among });
       } catch (error) {
         next = { error };
       }
@@ -35,6 +43,6 @@ export function useSearch({ query, kinds, space, limit }: ChannelInput<'search:r
       current = false;
       clearTimeout(timer);
     };
-  }, [query, kinds, space, limit]);
+  }, [query, kinds, space, limit, sessionIds]);
   return state;
 }

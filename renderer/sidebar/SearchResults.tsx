@@ -4,23 +4,28 @@ import type { FolderWire } from '../../shared/records';
 import { bulletColorFor } from '../data/folders';
 import { formatDateTime, formatSec } from '../data/format';
 import { useNavigate } from '../data/navigation';
+import { FailureLine } from '../parts/FailureLine';
 import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
 import styles from './SessionPane.module.css';
 import scrollers from './Sidebar.module.css';
 
-/** What the sidebar's search found; null while the first answer is on its way. */
+/** What the sidebar's search found. */
 export function SearchResults({
   results,
+  error,
   currentId,
   folders,
 }: {
+  /** Null while the first answer is on its way. */
   results: SearchResult[] | null;
+  error: unknown;
   currentId: string | null;
   folders: FolderWire[];
 }) {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
+  if (error) return <FailureLine of={error} />;
   if (!results?.length) {
     return (
       <p className={styles.empty} role="status">

@@ -4,13 +4,13 @@ import type { FolderWire, SessionListItem } from '../../shared/records';
 import { badgeIconFor, filterByFolder } from '../data/folders';
 import { useNavigate, usePlace } from '../data/navigation';
 import { FolderBullet } from '../parts/FolderBullet';
+import { useSearch } from '../search/useSearch';
 import { Button } from '../ui/Button';
 import { SearchInput } from '../ui/fields';
 import { Icon } from '../ui/Icon';
 import { SearchResults } from './SearchResults';
 import { SessionList } from './SessionList';
 import styles from './SessionPane.module.css';
-import { useSidebarSearch } from './useSidebarSearch';
 
 /** The search box with what it finds; without a query the sessions of the selected folder, or all. */
 export function SessionPane({
@@ -26,7 +26,7 @@ export function SessionPane({
   const search = useRef<HTMLInputElement>(null);
   const [query, setQuery] = useState('');
   const wanted = query.trim();
-  const results = useSidebarSearch(wanted, space);
+  const found = useSearch({ query: wanted, space });
   const selected = folders.find((folder) => folder.id === selectedFolderId);
   const shown = useMemo(
     () => (selected ? filterByFolder(items, selected, folders) : items),
@@ -50,7 +50,7 @@ export function SessionPane({
         }}
       />
       {wanted ? (
-        <SearchResults results={results} {...list} />
+        <SearchResults {...found} {...list} />
       ) : (
         <>
           {selected && (

@@ -3,7 +3,9 @@
  * In a window that nobody has touched yet there was none to lose.
  */
 export function isFocusLost(): boolean {
-  const isNowhere = !document.activeElement || document.activeElement === document.body;
+  const { activeElement: active, body } = document;
+  // A button that is no longer enabled loses it with the next frame.
+  const isNowhere = !active || active === body || active.matches(':disabled');
   return isNowhere && navigator.userActivation.hasBeenActive;
 }
 

@@ -48,6 +48,8 @@ export const search = {
       // Only what names this person, or is linked to them.
       personId: Id.optional(),
       space: Space.optional(),
+      // Only among these: others may fill the whole answer.
+      sessionIds: z.array(Id).optional(),
     }),
     output: z.object({ results: z.array(SearchResult) }),
   },

@@ -2,6 +2,7 @@ import { SEARCH_KINDS } from '../../../shared/choices';
 import type { SearchKind, SearchResult } from '../../../shared/contracts/search';
 import type { Space } from '../../../shared/session';
 import { separated, wordsIn } from '../words';
+import { type Among, IS_AMONG } from './among';
 import type { Chunk, Span } from './chunks';
 import { type Index, withIndex } from './database';
 import { beginningOf, snippetOf } from './snippets';
@@ -12,6 +13,7 @@ export interface Search {
   limit: number;
   kinds: SearchKind[];
   space?: Space;
+  sessionIds?: string[];
   /** With a person, only what names them by one of these or is linked to them. */
   scopeTerms?: string[];
   personId?: string;
@@ -30,6 +32,7 @@ export function findSessions(search: Search): { results: SearchResult[]; madeMs:
       // A title counts whatever is searched, though it is never shown as a snippet.
       kinds: JSON.stringify(['title', ...search.kinds]),
       space: search.space ?? null,
+      sessionIds: search.sessionIds ? JSON.stringify(search.sessionIds) : null,
     };
     const wanted = whatIsWanted(search);
     const alike = meaning ? nearestChunks(index, among, meaning) : new Map<number, number[]>();
@@ -46,12 +49,6 @@ export function findSessions(search: Search): { results: SearchResult[]; madeMs:
       madeMs: index.madeMs,
     };
   });
-}
-
-/** Among which chunks is searched, as the statements take it. */
-export interface Among {
-  kinds: string;
-  space: Space | null;
 }
 
 // ---- What is looked for
@@ -95,7 +92,7 @@ function whatIsWanted({ query, scopeTerms, personId }: Search): Wanted {
 /** The words may stand in different places of a session. */
 function sessionsWith(
   { db }: Index,
-  { space }: Among,
+  { space, sessionIds }: Among,
   { kinds }: Search,
   { words, person }: Wanted,
   most: number,
@@ -112,12 +109,12 @@ function sessionsWith(
   return db
     .prepare(
       `SELECT s.id FROM words JOIN sessions s ON s.id = words.rowid
-       WHERE words MATCH @match AND (@space IS NULL OR s.space = @space)
+       WHERE words MATCH @match AND ${IS_AMONG}
        ORDER BY CASE WHEN @isLetter THEN 0 ELSE bm25(words, 4, 1, 2, 2, 2, 2) END,
          s.started_at DESC LIMIT @most`,
     )
     .pluck()
-    .all({ match, space, most, isLetter: Number(isLetter) }) as number[];
+    .all({ match, space, sessionIds, most, isLetter: Number(isLetter) }) as number[];
 }
 
 /** Quoted, so that no word is read as an operator. The last one may go on. */
@@ -145,10 +142,10 @@ function sessionsOfPerson(index: Index, among: Among, search: Search, wanted: Wa
   const linked = index.db
     .prepare(
       `SELECT c.session, c.text FROM chunks c JOIN sessions s ON s.id = c.session
-       WHERE c.person_id = @personId AND (@space IS NULL OR s.space = @space)
+       WHERE c.person_id = @personId AND ${IS_AMONG}
        ORDER BY s.started_at DESC`,
     )
-    .all({ personId, space: among.space }) as (ChunkRow & { session: number })[];
+    .all({ ...among, personId }) as (ChunkRow & { session: number })[];
   for (const mention of linked) if (holdsQuery(mention)) found.add(mention.session);
   return [...found];
 }

@@ -1,5 +1,5 @@
+import { type Among, IS_AMONG } from './among';
 import { type Index, VECTOR_TABLE, withIndex } from './database';
-import type { Among } from './find';
 
 /** What a query is about, as the model that made the chunks' vectors sees it. */
 export interface Meaning {
@@ -25,7 +25,7 @@ export function nearestChunks(
        WHERE embedding MATCH @vector AND k = ${MOST_HITS}
          AND chunk_id IN (SELECT c.id FROM chunks c JOIN sessions s ON s.id = c.session
            WHERE c.embed_model = @model AND c.kind IN (SELECT value FROM json_each(@kinds))
-             AND (@space IS NULL OR s.space = @space))
+             AND ${IS_AMONG})
        ORDER BY distance`,
     )
     .raw()
