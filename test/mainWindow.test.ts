@@ -28,7 +28,7 @@ test('opens as it was left, and never shows another theme or language on the way
   userData = await makeProfile();
   let page = await open();
   await page.getByRole('button', { name: 'Settings' }).click();
-  await page.getByText('dark', { exact: true }).click();
+  await page.getByRole('radio', { name: /^dark/i }).click();
   await page.getByRole('combobox', { name: 'Language', exact: true }).click();
   await page.getByRole('option', { name: 'Norwegian' }).first().click();
   await page.getByRole('button', { name: 'Personer' }).click();
@@ -95,7 +95,7 @@ test('the keyboard goes on from where something came, went or opened', async () 
     await page.keyboard.press('Enter');
     await expect.poll(focused).toBe(`${name}0`);
   }
-  await page.getByRole('button', { name: 'Delete' }).last().press('Enter');
+  await page.getByRole('button', { name: 'Delete', exact: true }).last().press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).press('Enter');
   await expect.poll(focused).toBe('Ports0');
 

@@ -14,14 +14,18 @@ export function rescueFocus(): boolean {
   if (!isFocusLost()) return true;
   const heading = document.querySelector<HTMLElement>('main h1');
   if (!heading) return false;
+  focusHeading(heading);
+  return true;
+}
+
+function focusHeading(heading: HTMLElement): void {
   heading.tabIndex = -1;
   heading.focus({ preventScroll: true });
-  return true;
 }
 
 /**
  * Keeps the keyboard's place in an area whose controls are switched off while they work, or go away when
- * they are done: the first get the focus back, the others leave it to the heading of their section.
+ * they are done: the first get the focus back, the others leave it to the heading of their section or page.
  */
 export function keepFocusIn(area: HTMLElement): () => void {
   let last: { control: HTMLElement; heading?: HTMLElement | null } | null = null;
@@ -36,7 +40,8 @@ export function keepFocusIn(area: HTMLElement): () => void {
   const observer = new MutationObserver(() => {
     if (!last || !isFocusLost()) return;
     if (last.control.isConnected) last.control.focus({ preventScroll: true });
-    else last.heading?.focus({ preventScroll: true });
+    else if (last.heading?.isConnected) focusHeading(last.heading);
+    else rescueFocus();
   });
   area.addEventListener('focusin', remember);
   document.addEventListener('pointerdown', forget, { capture: true });
