@@ -5,7 +5,7 @@ import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { platform } from '../../platform';
 
-export type HelperName = 'whisper-cli' | 'whisperkit-cli' | 'audiocap' | 'afconvert';
+export type HelperName = 'whisper-cli' | 'whisperkit-cli' | 'audiocap' | 'afconvert' | 'visionocr';
 
 export interface HelperOptions {
   onStdoutLine?: (line: string) => void;
@@ -25,6 +25,7 @@ const SETTING: Record<HelperName, string> = {
   'whisperkit-cli': 'ORBELO_WHISPERKIT_CLI',
   audiocap: 'ORBELO_AUDIOCAP',
   afconvert: 'ORBELO_AFCONVERT',
+  visionocr: 'ORBELO_VISIONOCR',
 };
 
 /** What the Linux scripts run in their turn. */
@@ -130,6 +131,8 @@ export function helperPath(name: HelperName): string | null {
       return process.platform === 'linux'
         ? resource('linux-helper', 'afconvert')
         : '/usr/bin/afconvert';
+    case 'visionocr':
+      return process.platform === 'darwin' ? resource('macos-helper', 'visionocr') : null;
   }
 }
 

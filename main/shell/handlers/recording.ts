@@ -11,6 +11,12 @@ import {
 } from '../../recording/capture/captureRun';
 import { listCaptureSources } from '../../recording/capture/captureSources';
 import { markCaptureRendererReady } from '../../recording/capture/captureWindow';
+import {
+  ocrNameAtImage,
+  ocrNameAtPoint,
+  personBoxAtImage,
+  personBoxAtPoint,
+} from '../../recording/capture/frameRecognition';
 import { onImportFramesDone, writeImportedFrame } from '../../recording/capture/importedFrames';
 import { reduceScreenshots } from '../../recording/capture/screenshots';
 import { appendVideoChunk, noteVideoSegment } from '../../recording/capture/video';
@@ -85,6 +91,10 @@ export function registerRecordingHandlers(): void {
     return done;
   });
 
+  registerHandler('ocr:nameAtPoint', async (at) => ({ name: await ocrNameAtPoint(at) }));
+  registerHandler('ocr:nameAtImage', async (at) => ({ name: await ocrNameAtImage(at) }));
+  registerHandler('humans:boxAtPoint', async (at) => ({ box: await personBoxAtPoint(at) }));
+  registerHandler('humans:boxAtImage', async (at) => ({ box: await personBoxAtImage(at) }));
   registerHandler('screenshots:reduce', async ({ sessionId, preset, minIntervalSec }) => {
     const { dedup } = CAPTURE_QUALITY_PRESETS[preset ?? 'balanced'];
     const reduction = await reduceScreenshots(sessionId, { dedup, minIntervalSec });
