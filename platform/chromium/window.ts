@@ -315,11 +315,10 @@ export class ChromiumWindow implements AppWindow {
   }
 
   private async shape(): Promise<void> {
-    const xWindow = await this.xWindow();
     const { edgeWidth, clickThrough } = this.options;
-    if (xWindow && (edgeWidth || clickThrough)) {
-      await shapeWindow(xWindow, this.options).catch(ignore);
-    }
+    if (!edgeWidth && !clickThrough) return;
+    const xWindow = await this.xWindow();
+    if (xWindow) await shapeWindow(xWindow, this.options).catch(ignore);
   }
 
   private async applyHints(): Promise<void> {
