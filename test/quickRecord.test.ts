@@ -65,6 +65,15 @@ describe.skipIf(!hasVirtualDisplay)('quick record (needs Xvfb and openbox)', () 
     await input.request('GetInputFocus');
   }
 
+  /** On a busy computer a window may be there a while before it has the keyboard. */
+  function pressUntil<T>(keycodes: number[], reached: () => T): Promise<T> {
+    const pressAndSee = async () => {
+      await press(...keycodes);
+      return reached();
+    };
+    return vi.waitFor(pressAndSee, { timeout: 60_000, interval: 3000 });
+  }
+
   async function pointer(x: number, y: number, button?: 'press' | 'release'): Promise<void> {
     const { FakeInput } = await input.extension('xtest');
     FakeInput!(6, 0, 0, input.root, x, y);
@@ -74,12 +83,13 @@ describe.skipIf(!hasVirtualDisplay)('quick record (needs Xvfb and openbox)', () 
 
   async function openOverlay(): Promise<void> {
     await other.bringToFront();
-    await press(CONTROL, SHIFT, R);
+    await vi.waitFor(async () => expect(await colorAt(9, 9)).toBe('0000ff'), 30_000);
+    await pressUntil([CONTROL, SHIFT, R], () => pageOf('overlay=1'));
     // The overlay darkens what it covers.
     const isDark = async () => Number.parseInt(await colorAt(9, 9), 16) < 0xa0;
-    await vi.waitFor(async () => expect(await isDark()).toBe(true), 60_000);
-    const overlay = await vi.waitFor(() => pageOf('overlay=1'), 30_000);
-    await overlay.getByRole('button', { name: 'Full screen', disabled: false }).waitFor();
+    await vi.waitFor(async () => expect(await isDark()).toBe(true), 30_000);
+    const start = pageOf('overlay=1').getByRole('button', { name: 'Full screen', disabled: false });
+    await start.waitFor();
   }
 
   function pageOf(role: string): Page {
@@ -99,15 +109,13 @@ describe.skipIf(!hasVirtualDisplay)('quick record (needs Xvfb and openbox)', () 
 
   test('Escape starts nothing; a region is recorded alone, and framed where clicks pass', async () => {
     await openOverlay();
-    await press(ESCAPE);
-    await vi.waitFor(() => expect(() => pageOf('overlay=1')).toThrow(), 10_000);
+    await pressUntil([ESCAPE], () => expect(() => pageOf('overlay=1')).toThrow());
 
     await openOverlay();
     await pointer(FIELD.x, FIELD.y, 'press');
     await pointer(FIELD.x + 50, FIELD.y + 50);
     await pointer(FIELD.x + FIELD.width, FIELD.y + FIELD.height, 'release');
-    await press(ENTER);
-    const hud = await vi.waitFor(() => pageOf('hud=1'), 30_000);
+    const hud = await pressUntil([ENTER], () => pageOf('hud=1'));
 
     const red = 'e0262d';
     await vi.waitFor(async () => {

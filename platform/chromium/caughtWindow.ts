@@ -16,6 +16,8 @@ const CREATIONS = 0x00080000; // and other news of the windows on the screen
 /** The rest of a window's number tells which program made it. */
 const NUMBER_BITS = 0x1fffff;
 const WITHIN_MS = 5000;
+/** Who asks for the window. */
+const BY_USER = 2;
 
 /**
  * The browser shows a window before it has a page, with a frame and as large as it likes. So this takes the
@@ -54,7 +56,13 @@ export async function catchNextWindow(
         const place = await request<{ xPos: number; yPos: number }>('GetGeometry', id);
         if (!isManaged) await request('ChangeWindowAttributes', id, { overrideRedirect: 1 });
         await request('ReparentWindow', id, root, place.xPos, place.yPos);
-        if (!isManaged) await request('RaiseWindow', id);
+        if (isManaged) {
+          // Some window managers leave a new window behind the one in which the user works.
+          const activate = await display.atom('_NET_ACTIVE_WINDOW');
+          await request('SendClientMessage', root, id, activate, 32, [BY_USER]);
+        } else {
+          await request('RaiseWindow', id);
+        }
         display.close();
       },
       forget: display.close,
