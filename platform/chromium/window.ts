@@ -71,8 +71,7 @@ export class ChromiumWindow implements AppWindow {
     this.query = options.query;
     this.url = pageAddress(options.query);
     this.backdrop = backdropOf(options);
-    // Where it can be kept out of sight, the two are done side by side.
-    this.opened = hasXDisplay() ? openTarget(this) : this.backdrop.then(() => openTarget(this));
+    this.opened = this.backdrop.then(() => openTarget(this));
     this.windowId = this.opened.then(async ({ host, target }) => {
       if (options.hidden) return null;
       const place = await host.browser.send('Browser.getWindowForTarget', { targetId: target.id });
