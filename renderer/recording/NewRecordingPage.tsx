@@ -45,7 +45,7 @@ export function NewRecordingPage() {
   };
 
   return (
-    <div className="page">
+    <div className={cn('page', styles.page)}>
       {target && !recording ? (
         <>
           <h1>

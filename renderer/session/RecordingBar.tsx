@@ -1,10 +1,8 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { messageOf } from '../../shared/messageOf';
-import { formatElapsed, withoutSign } from '../data/format';
+import { formatElapsed } from '../data/format';
 import { FailureLine } from '../parts/FailureLine';
 import { useRecording } from '../recording/context';
-import { Button } from '../ui/Button';
+import { LiveButtons } from '../recording/LiveButtons';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import styles from './RecordingBar.module.css';
@@ -15,17 +13,9 @@ const ENDS_SOON_SEC = 60;
 export function RecordingBar() {
   const { t } = useTranslation();
   const recording = useRecording();
-  const { paused, pausing, stopping, elapsedSec, autoStopSec } = recording;
-  const [error, setError] = useState<string | null>(null);
-  const attempt = (operation: () => Promise<void>) => () => {
-    setError(null);
-    operation().catch((failure) => setError(messageOf(failure)));
-  };
+  const { paused, elapsedSec, autoStopSec } = recording;
   const leftSec = Math.max(0, autoStopSec - elapsedSec);
-  const pauseLabel = pausing
-    ? t(paused ? 'session.recordingBar.resuming' : 'session.recordingBar.pausing')
-    : withoutSign(t(paused ? 'session.recordingBar.resume' : 'session.recordingBar.pause'));
-  const problem = error ?? recording.micError ?? recording.startError;
+  const problem = recording.micError ?? recording.startError;
   return (
     <section className={styles.bar} aria-label={t('recording.title')}>
       <p className={cn('status', !paused && 'status-recording', styles.elapsed)}>
@@ -41,25 +31,7 @@ export function RecordingBar() {
           </span>
         </p>
       )}
-      <div className={styles.buttons}>
-        <Button
-          variant="secondary"
-          size="sm"
-          disabled={pausing || stopping}
-          onClick={attempt(paused ? recording.resume : recording.pause)}
-        >
-          <Icon name={paused ? 'play' : 'pause'} />
-          <span className="sentence">{pauseLabel}</span>
-        </Button>
-        <Button variant="danger" size="sm" disabled={stopping} onClick={attempt(recording.stop)}>
-          <Icon name="stop" className="icon-solid" />
-          <span className="sentence">
-            {stopping
-              ? t('session.recordingBar.stopping')
-              : withoutSign(t('session.recordingBar.stop'))}
-          </span>
-        </Button>
-      </div>
+      <LiveButtons size="sm" className={styles.buttons} />
       {problem && <FailureLine of={problem} />}
     </section>
   );

@@ -1,12 +1,11 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { messageOf } from '../../../shared/messageOf';
 import { withoutSign } from '../../data/format';
 import { FailureLine } from '../../parts/FailureLine';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { useRecording } from '../context';
 import { useImport } from '../importing';
+import { LiveButtons } from '../LiveButtons';
 import styles from './RecordingControls.module.css';
 
 /** Pauses and stops what runs; before that, it brings in what was recorded elsewhere. */
@@ -14,7 +13,7 @@ export function RecordingControls({ onImport }: { onImport: () => void }) {
   const { t } = useTranslation();
   const { recording, starting } = useRecording();
   const { importing } = useImport();
-  if (recording) return <LiveControls />;
+  if (recording) return <LiveButtons className={styles.live} />;
   return (
     <div className={styles.controls}>
       <Button
@@ -30,40 +29,6 @@ export function RecordingControls({ onImport }: { onImport: () => void }) {
         </span>
       </Button>
     </div>
-  );
-}
-
-function LiveControls() {
-  const { t } = useTranslation();
-  const { paused, pausing, stopping, pause, resume, stop } = useRecording();
-  const [failure, setFailure] = useState<string | null>(null);
-  const attempt = (operation: () => Promise<void>) => () => {
-    setFailure(null);
-    operation().catch((error) => setFailure(messageOf(error)));
-  };
-  const pauseLabel = pausing
-    ? t(paused ? 'recording.resuming' : 'recording.pausing')
-    : withoutSign(t(paused ? 'recording.resume' : 'recording.pauseBtn'));
-  return (
-    <>
-      <div className={styles.live}>
-        <Button
-          variant="secondary"
-          disabled={pausing || stopping}
-          onClick={attempt(paused ? resume : pause)}
-        >
-          <Icon name={paused ? 'play' : 'pause'} />
-          <span className="sentence">{pauseLabel}</span>
-        </Button>
-        <Button variant="danger" disabled={stopping} onClick={attempt(stop)}>
-          <Icon name="stop" className="icon-solid" />
-          <span className="sentence">
-            {stopping ? t('recording.stopping') : withoutSign(t('recording.stopBtn'))}
-          </span>
-        </Button>
-      </div>
-      {failure && <FailureLine of={failure} />}
-    </>
   );
 }
 
