@@ -162,7 +162,10 @@ export function RecordingPanel({
       {picker === 'source' && (
         <SourcePickerModal
           sources={sources}
-          selectedId={(pending ?? choices).sourceId}
+          // Nothing is chosen yet where a window has to be: then not even the primary screen.
+          selectedId={
+            pending?.requireSource && !pending.sourceId ? 'none' : (pending ?? choices).sourceId
+          }
           suggestedIds={
             pending?.meeting ? pickMeetingWindow(sources).candidates.map(({ id }) => id) : undefined
           }
