@@ -46,8 +46,6 @@ export const WhisperkitModelId = z.enum([
   'distil-whisper_distil-large-v3',
 ]);
 export type WhisperkitModelId = z.infer<typeof WhisperkitModelId>;
-export const DEFAULT_WHISPERKIT_MODEL: WhisperkitModelId =
-  'openai_whisper-large-v3-v20240930_turbo_632MB';
 
 export const CaptureQuality = z.enum(['compact', 'balanced', 'detailed', 'raw']);
 export type CaptureQuality = z.infer<typeof CaptureQuality>;

@@ -1,5 +1,5 @@
 import { BUILD } from './build';
-import type { ModelId } from './settings';
+import type { ModelId, WhisperkitModelId } from './settings';
 
 const TIERS = ['basic', 'great', 'best', 'norwegian'] as const;
 export type ModelTier = (typeof TIERS)[number];
@@ -43,6 +43,9 @@ export const MODEL_CATALOG: Readonly<Record<ModelId, SpeechModel>> = {
     tier: 'norwegian',
   },
 };
+
+export const DEFAULT_WHISPERKIT_MODEL: WhisperkitModelId =
+  'openai_whisper-large-v3-v20240930_turbo_632MB';
 
 /** The models to choose from, one a tier. */
 export const WHISPER_TIERS: readonly { id: ModelId; tier: ModelTier }[] = TIERS.flatMap((tier) => {

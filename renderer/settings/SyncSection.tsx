@@ -11,16 +11,16 @@ import { ErrorLine } from '../ui/messages';
 import { Section } from './Section';
 import styles from './SyncSection.module.css';
 
-const readIsOn = () =>
+const readIsOn = (otherwise: boolean) =>
   invoke('sync:status', {}).then(
     ({ enabled }) => enabled,
-    () => false,
+    () => otherwise,
   );
 
 /** Study data on the user's other devices. */
 export function SyncSection() {
   const { t } = useTranslation();
-  const { value: wasOn } = useLoaded('sync', readIsOn, nothing);
+  const { value: wasOn } = useLoaded('sync', () => readIsOn(false), nothing);
   const [changed, setChanged] = useState<boolean | null>(null);
   const isOn = changed ?? wasOn ?? false;
 
@@ -28,7 +28,7 @@ export function SyncSection() {
     setChanged(next);
     // Never say that it is off while data still goes out.
     await invoke('sync:setEnabled', { enabled: next }).catch(async () =>
-      setChanged(await readIsOn()),
+      setChanged(await readIsOn(!next)),
     );
   };
   if (!can('contentSync')) return null;

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { WhisperkitModelId } from '../../shared/settings';
+import { DEFAULT_WHISPERKIT_MODEL } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
 import { patchSettings, useSettings } from '../data/settings';
 import { useLoaded } from '../data/useLoaded';
@@ -14,7 +15,7 @@ import styles from './WhisperkitPicker.module.css';
 const MODELS: OfferedModel<WhisperkitModelId>[] = [
   { id: 'openai_whisper-small_216MB', label: 'Small', size: 216, tier: 'basic' },
   {
-    id: 'openai_whisper-large-v3-v20240930_turbo_632MB',
+    id: DEFAULT_WHISPERKIT_MODEL,
     label: 'Large v3 Turbo',
     size: 632,
     tier: 'great',
@@ -26,14 +27,13 @@ const MODELS: OfferedModel<WhisperkitModelId>[] = [
     tier: 'best',
   },
 ];
-const DEFAULT_MODEL: WhisperkitModelId = 'openai_whisper-large-v3-v20240930_turbo_632MB';
 
 const { tell, changes } = createOwnChanges();
 
 /** The models of the engine that only Macs have. */
 export function WhisperkitPicker() {
   const { t } = useTranslation();
-  const { whisperkitModel = DEFAULT_MODEL } = useSettings();
+  const { whisperkitModel = DEFAULT_WHISPERKIT_MODEL } = useSettings();
   const { value, error } = useLoaded('whisperkit', () => invoke('whisperkit:status', {}), changes);
   const [download, setDownload] = useState<{ id: WhisperkitModelId; doneBytes: number } | null>(
     null,

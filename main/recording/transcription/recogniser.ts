@@ -1,8 +1,5 @@
-import {
-  DEFAULT_WHISPERKIT_MODEL,
-  type LanguageCode,
-  type TranscriptionBackend,
-} from '../../../shared/settings';
+import type { LanguageCode, TranscriptionBackend } from '../../../shared/settings';
+import { DEFAULT_WHISPERKIT_MODEL } from '../../../shared/speechModels';
 import { getSettings } from '../../core/settings';
 import { whisperCppRecogniser } from './whisperCpp';
 import { whisperkitRecogniser } from './whisperkit';
