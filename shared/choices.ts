@@ -43,6 +43,9 @@ export function languageCode(text: string | undefined): LanguageCode | undefined
 
 export const SEARCH_KINDS = ['transcript', 'summary', 'task', 'decision', 'mention'] as const;
 
+/** Of exported Word documents: the accent of paper, whatever palette the windows have. */
+export const DEFAULT_HEADING_COLOR = '#0E7490';
+
 export const SETTINGS_VERSION = 1;
 
 export function defaultSettings(): Settings {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { DEFAULT_HEADING_COLOR } from '../../shared/choices';
 import { useSettings } from '../data/settings';
 import { HEX_RE } from '../data/theme';
 import { CHOOSING_COLOUR_MS } from '../data/useTheme';
@@ -8,9 +9,6 @@ import { Input } from '../ui/fields';
 import { Row, Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 import styles from './words.module.css';
-
-/** The accent of the documents, whatever palette the window has. */
-const DEFAULT_HEADING_COLOR = '#0E7490';
 
 export function WordExportSection() {
   const { t } = useTranslation();

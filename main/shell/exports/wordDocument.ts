@@ -8,10 +8,10 @@ import {
   Paragraph,
   TextRun,
 } from 'docx';
+import { DEFAULT_HEADING_COLOR } from '../../../shared/choices';
 
 const FONT = 'Calibri';
 const CODE_FONT = 'Courier New';
-const DEFAULT_HEADING_COLOR = '#0E7490';
 const MAX_BULLET_LEVEL = 8;
 /** In twentieths of a point. */
 const MARGIN = 1440;
