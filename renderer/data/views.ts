@@ -79,7 +79,8 @@ export function currentView(history: History): View {
 }
 
 export function pushView(history: History, view: View): History {
-  if (!viewsEqual(currentView(history), view)) return [...history, view];
+  // An entry of its own: what its page keeps belongs to no other visit.
+  if (!viewsEqual(currentView(history), view)) return [...history, { ...view }];
   // Another find in the session on screen jumps to its second, without a further entry to go back to.
   const jumps = view.kind === 'session' && view.seekSec !== undefined;
   return jumps ? ([...history.slice(0, -1), view] as unknown as History) : history;

@@ -87,7 +87,7 @@ export function MeetingWorkspace({
           {t('workspace.searching')}
         </p>
       )}
-      {Boolean(error) && <FailureLine of={error} />}
+      {Boolean(error) && <FailureLine of={error} otherwise="search.failed" />}
       {wanted && results ? (
         results.length > 0 ? (
           <ResultList results={results} query={wanted} />

@@ -81,7 +81,7 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
       </div>
       <SemanticHint />
 
-      {Boolean(error) && <FailureLine of={error} />}
+      {Boolean(error) && <FailureLine of={error} otherwise="search.failed" />}
       {!wanted && <Empty text={t('search.emptyPrompt')} />}
       {wanted && !searching && !error && results?.length === 0 && (
         <Empty text={t('search.noMatches')} />

@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useSemanticSearch } from '../data/useSemanticSearch';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
+import { rescueFocus } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import styles from './search.module.css';
 
@@ -12,6 +13,8 @@ export function SemanticHint() {
   const { t } = useTranslation();
   const { status, pull, isBusy, failure, enable } = useSemanticSearch();
   const [isDismissed, setIsDismissed] = useState(false);
+  // Whatever was pressed here goes away.
+  useEffect(() => void rescueFocus());
   if (!status?.available) return null;
   if (pull) {
     const { bytesDone = 0, bytesTotal = 0 } = pull;
@@ -42,7 +45,7 @@ export function SemanticHint() {
           <Icon name="x" />
         </Button>
       </Banner>
-      {Boolean(failure) && <FailureLine of={failure} />}
+      {Boolean(failure) && <FailureLine of={failure} otherwise="search.semantic.failed" />}
     </>
   );
 }

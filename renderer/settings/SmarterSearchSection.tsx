@@ -36,7 +36,7 @@ export function SmarterSearchSection() {
           </span>
         </div>
       )}
-      {Boolean(failure) && <FailureLine of={failure} />}
+      {Boolean(failure) && <FailureLine of={failure} otherwise="search.semantic.failed" />}
     </Section>
   );
 }

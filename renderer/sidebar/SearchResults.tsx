@@ -25,7 +25,7 @@ export function SearchResults({
 }) {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
-  if (error) return <FailureLine of={error} />;
+  if (error) return <FailureLine of={error} otherwise="search.failed" />;
   if (!results?.length) {
     return (
       <p className={styles.empty} role="status">
