@@ -15,6 +15,7 @@ export const FAILURE_CODES = [
   'EDQUOT',
   'EACCES',
   'EROFS',
+  'ENOENT',
   /** One of Orbelo's own files, changed from outside or cut short. */
   'file-damaged',
 

@@ -9,6 +9,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   EDQUOT: 'failure.diskFull',
   EACCES: 'failure.noAccess',
   EROFS: 'failure.noAccess',
+  ENOENT: 'failure.gone',
   'file-damaged': 'failure.fileDamaged',
   'keyring-closed': 'failure.keyringClosed',
   'session-busy': 'failure.sessionBusy',

@@ -27,11 +27,11 @@ interface ControlsProps extends InlinePlayerProps {
 
 /** Lie over the lower edge of the picture while the pointer or the keyboard is there. */
 export function PlayerControls(props: ControlsProps) {
-  const { clock, timeline, variant, hasAudio, isExpanded, isFullscreen } = props;
+  const { clock, sound, timeline, variant, hasAudio, isExpanded, isFullscreen } = props;
   const { t } = useTranslation();
   const playTitle = clock.isReady
     ? `${t(clock.isPlaying ? 'review.audio.pause' : 'review.audio.play')} · ${t('review.keys.hint')}`
-    : t('review.audio.preparing');
+    : t(sound.failure || clock.error ? 'review.audio.loadFailed' : 'review.audio.preparing');
   return (
     <div className={styles.controls} data-open={props.isMenuOpen || undefined}>
       <TimeBar clock={clock} timeline={timeline} />

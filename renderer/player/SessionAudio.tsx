@@ -6,6 +6,7 @@ import type { MediaClock } from './useMediaClock';
 export function SessionAudio({ src, clock }: { src: string; clock: MediaClock }) {
   const { t } = useTranslation();
   const { reset } = clock;
+  const fail = () => clock.fail(t('review.audio.loadFailed'));
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sound
   useEffect(() => reset, [src, reset]);
   return (
@@ -15,7 +16,12 @@ export function SessionAudio({ src, clock }: { src: string; clock: MediaClock })
       src={src}
       preload="metadata"
       {...clock.events}
-      onError={() => clock.fail(t('review.audio.loadFailed'))}
+      onLoadedMetadata={(event) => {
+        // A file without a single sound in it has no length.
+        if (Number.isFinite(event.currentTarget.duration)) clock.events.onLoadedMetadata(event);
+        else fail();
+      }}
+      onError={fail}
     />
   );
 }

@@ -2,8 +2,8 @@ import { type ComponentProps, useEffect, useRef } from 'react';
 import { sessionFileUrl } from '../../shared/mediaUrl';
 import type { VideoSegment } from '../../shared/sessionFiles';
 
-/** How far the picture may be from the sound before it is put back. */
-const DRIFT_SEC = { playing: 0.35, paused: 0.15 };
+/** How far the picture may be from the sound before it is put back. By then it can be 0.1 s more. */
+const DRIFT_SEC = { playing: 0.25, paused: 0.15 };
 
 /** A piece of the recorded screen, silent, in step with a clock that runs elsewhere. */
 export function VideoStage({

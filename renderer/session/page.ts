@@ -138,7 +138,13 @@ export interface SessionPageState
 
 export interface SessionActions {
   /** False when nothing was transcribed: one runs already, the user thought better of it, or it failed. */
-  transcribe(options?: { restart?: boolean; source?: AudioSource }): Promise<boolean>;
+  transcribe(options?: {
+    restart?: boolean;
+    source?: AudioSource;
+    isConfirmed?: boolean;
+  }): Promise<boolean>;
+  /** Asks before a transcript is lost to a new one. */
+  confirmRestart(): Promise<boolean>;
   summarize(outputLanguage?: string): Promise<void>;
   extractTasks(outputLanguage?: string): Promise<void>;
   extractDecisions(outputLanguage?: string): Promise<void>;

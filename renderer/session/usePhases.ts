@@ -20,7 +20,7 @@ export function usePhases(
   run: PhaseRun | null;
   isBusy: boolean;
   /** Runs these phases, counted from 0. Without `restart` the transcription goes on where it stopped. */
-  start: (from: number, to: number, restart: boolean) => void;
+  start: (from: number, to: number, restart: boolean) => Promise<void>;
 } {
   const run = usePhaseRun(session.id);
   const afterStop = usePipelineRun();
@@ -39,15 +39,18 @@ export function usePhases(
       Boolean(run?.running) ||
       art.transcribing ||
       (afterStop.sessionId === session.id && afterStop.status === 'running'),
-    start: (from, to, restart) =>
-      void runPhases({
+    async start(from, to, restart) {
+      // Before anything says that it runs.
+      if (from === 0 && restart && !(await actions.confirmRestart())) return;
+      await runPhases({
         session,
         phases: phases.slice(from, Math.max(from, to) + 1),
         extractionId: art.currentExtractionId,
         transcribe: async () => {
-          const isDone = await actions.transcribe({ restart });
+          const isDone = await actions.transcribe({ restart, isConfirmed: true });
           return { isDone, error: art.now().transcribeError };
         },
-      }),
+      });
+    },
   };
 }

@@ -95,12 +95,14 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
     if (await now().ai.requireAi()) await generate(id, currentExtractionId, outputLanguage);
   };
 
+  const confirmRestart = async (): Promise<boolean> =>
+    !now().art.transcript || askToConfirm(now().t('session.transcribe.confirmRestart'));
+
   return {
-    async transcribe({ restart = false, source } = {}) {
+    confirmRestart,
+    async transcribe({ restart = false, source, isConfirmed = false } = {}) {
       if (now().art.transcribing) return false;
-      if (restart && now().art.transcript) {
-        if (!(await askToConfirm(now().t('session.transcribe.confirmRestart')))) return false;
-      }
+      if (restart && !isConfirmed && !(await confirmRestart())) return false;
       const { langChoice, sourceChoice, setTranscribeError } = now().art;
       const track = source ?? sourceChoice;
       const job = {
