@@ -1,7 +1,9 @@
-import { readdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { Session } from '../../shared/session';
 import { sessionDir, sessionsRoot } from '../store/foundations';
+import { updateSessionRecord } from '../store/sessionFolder';
 import { claimSession } from '../store/sessionUse';
 import { document, writeSession } from '../store/testSessions';
 import { listChunks } from './sound/chunks';
@@ -88,6 +90,21 @@ test('what was said keeps its sound and its picture; what the user added stays',
     startedAt: '2026-01-01T09:00:12.000Z',
     endedAt: '2026-01-01T09:00:31.000Z',
   });
+});
+
+test('a screen that stood still keeps its picture, and the cover the frame it was made from', async () => {
+  await recorded('still');
+  const folder = join(sessionDir('still'), 'screenshots');
+  for (const name of (await readdir(folder)).sort().slice(11)) await rm(join(folder, name));
+  const cover = (index: string) => ({ kind: 'frame', screenshotPath: `screenshots/${index}.jpg` });
+  await updateSessionRecord('still', (session) => ({
+    ...session,
+    thumbnail: cover('000010') as Session['thumbnail'],
+  }));
+  await trimSession('still', { startSec: 12, endSec: 31 });
+  expect(await readdir(folder)).toEqual(['000000.jpg']);
+  expect(await readFile(join(folder, '000000.jpg'), 'utf8')).toBe('picture 10');
+  expect((await read('still', 'session.json')).thumbnail).toEqual(cover('000000'));
 });
 
 test.each([

@@ -133,7 +133,7 @@ async function writeTrimmed(
     TRACKS.map((track) => trimTrack(sessionId, track, join(dest, track), kept)),
   );
   const lengthSec = Math.max(...lengths);
-  await trimScreenshots(folder, dest, session.screenshotIntervalSec || 1, kept);
+  const pictures = await trimScreenshots(folder, dest, session.screenshotIntervalSec || 1, kept);
 
   const write = <F extends SessionFileName>(
     name: F,
@@ -141,7 +141,10 @@ async function writeTrimmed(
   ) => writeFile(join(dest, name), serializeSessionFile(name, value), { flush: true });
   const spoken = transcript && trimTranscript(transcript, kept);
   const ids = new Set(spoken?.utterances.map(({ id }) => id));
-  await write('session.json', trimRecord(session, kept, lengthSec));
+  await write('session.json', {
+    ...trimRecord(session, kept, lengthSec),
+    thumbnail: trimmedCover(session.thumbnail, pictures),
+  });
   if (spoken) await write('transcript.json', spoken);
   if (tasks) await write('tasks.json', withSources<Tasks>(tasks, ids));
   if (decisions) await write('decisions.json', withSources<Decisions>(decisions, ids));
@@ -188,26 +191,46 @@ async function writeCut(
   await writeFile(dest, Buffer.concat([wavHeader(sound.length), sound]), { flush: true });
 }
 
+/**
+ * Only a screen that has changed leaves a picture: the one that stood at the start goes along. Answers the
+ * new names by the old ones.
+ */
 async function trimScreenshots(
   folder: string,
   dest: string,
   intervalSec: number,
   { startSec, endSec }: Window,
-): Promise<void> {
+): Promise<Map<string, string>> {
+  const renamed = new Map<string, string>();
   const names = await readdir(join(folder, 'screenshots')).catch((error) => {
     if (isMissing(error)) return null;
     throw error;
   });
-  if (!names) return;
+  if (!names) return renamed;
   await mkdir(join(dest, 'screenshots'));
   const first = Math.floor(startSec / intervalSec);
   const last = Math.ceil(endSec / intervalSec) - 1;
-  for (const name of names.filter((name) => /^\d+\.jpg$/.test(name))) {
-    const index = Number.parseInt(name, 10);
-    if (index < first || index > last) continue;
-    const trimmed = `${String(index - first).padStart(6, '0')}.jpg`;
+  const pictures = names
+    .filter((name) => /^\d+\.jpg$/.test(name))
+    .map((name) => ({ name, index: Number.parseInt(name, 10) }));
+  const standing = pictures.reduce(
+    (newest, { index }) => (index <= first ? Math.max(newest, index) : newest),
+    0,
+  );
+  for (const { name, index } of pictures) {
+    if (index < standing || index > last) continue;
+    const trimmed = `${String(Math.max(0, index - first)).padStart(6, '0')}.jpg`;
     await linkOrCopy(join(folder, 'screenshots', name), join(dest, 'screenshots', trimmed));
+    renamed.set(`screenshots/${name}`, `screenshots/${trimmed}`);
   }
+  return renamed;
+}
+
+/** The cover stays; the picture that it was made from has another name now, or is gone. */
+function trimmedCover(cover: Session['thumbnail'], pictures: Map<string, string>) {
+  if (cover?.kind !== 'frame') return cover;
+  const screenshotPath = pictures.get(cover.screenshotPath);
+  return screenshotPath ? { ...cover, screenshotPath } : ({ kind: 'upload' } as const);
 }
 
 /** Two names for one file take no room; some disks know only one. */

@@ -14,7 +14,8 @@ export const system: Omit<System, 'copyText'> = {
     const address = URL.canParse(url) ? new URL(url) : null;
     if (!address || !['http:', 'https:', 'mailto:'].includes(address.protocol))
       throw new Error(`only web and mail addresses are opened, not "${url}"`);
-    await openWithSystem(address.href);
+    // A mail's address holds the whole mail, which belongs in no message.
+    await openWithSystem(address.href, address.protocol === 'mailto:' ? 'mail' : address.host);
   },
   async openPath(path) {
     const target = resolve(path); // never an address, never an option
@@ -36,12 +37,12 @@ export const system: Omit<System, 'copyText'> = {
   },
 };
 
-async function openWithSystem(target: string): Promise<void> {
+async function openWithSystem(target: string, name = target): Promise<void> {
   const { default: open } = await import('open');
   const launcher = await open(target);
   // A launcher that finds no program ends at once; one that becomes the program stays.
   if (launcher.exitCode === null) await Promise.race([once(launcher, 'exit'), delay(1000)]);
-  if (launcher.exitCode) throw new Error(`no program opens ${target}`);
+  if (launcher.exitCode) throw new Error(`no program opens ${name}`);
 }
 
 /** File managers that know the common request select the file; else its folder opens. */

@@ -98,6 +98,11 @@ export function AddEntityDialog({
     <Dialog open onOpenChange={(open) => !open && onClose()}>
       <DialogContent
         aria-describedby={undefined}
+        // Not by the field itself, or the dialog would take it for the place to go back to.
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          field.current?.focus();
+        }}
         // Escape empties the field first.
         onEscapeKeyDown={(event) => query && event.preventDefault()}
       >
@@ -122,7 +127,6 @@ export function AddEntityDialog({
         </div>
         <SearchInput
           ref={field}
-          autoFocus
           label={t('session.mentions.dialog.searchPlaceholder')}
           value={query}
           maxLength={256}

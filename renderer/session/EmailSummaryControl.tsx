@@ -59,7 +59,7 @@ export function EmailSummaryControl({
       <ToolRow
         icon="mail"
         title={t('session.export.emailTooltip')}
-        disabled={running !== null}
+        isBusy={running !== null}
         onClick={() => void openDraft()}
       >
         {t(running === 'draft' ? 'session.export.emailPreparing' : 'session.export.emailSummary')}
@@ -68,7 +68,7 @@ export function EmailSummaryControl({
         <ToolRow
           icon="send"
           title={t('session.export.emailToSelfTooltip')}
-          disabled={running !== null}
+          isBusy={running !== null}
           onClick={() => void sendToSelf()}
         >
           {t(

@@ -45,12 +45,13 @@ export function EmailTooLongDialog({
     if (!opened) throw new Error(reason ?? t('session.emailTooLong.title'));
   };
   const go = async (way: Way) => {
+    if (running) return;
     setRunning(way);
     setFailure(null);
     try {
       if (way === 'shorter') await draft({ condense: true });
       else if (way === 'gmail') await draft({ provider: 'gmail' });
-      else await exportWord(title, getMinutesMarkdown());
+      else if (!(await exportWord(title, getMinutesMarkdown())).saved) return setRunning(null);
       onClose();
     } catch (error) {
       setFailure(error);
@@ -66,7 +67,13 @@ export function EmailTooLongDialog({
         </DialogHeader>
         <div className={styles.ways}>
           {WAYS.map(({ id, icon }) => (
-            <button type="button" key={id} disabled={running !== null} onClick={() => void go(id)}>
+            <button
+              type="button"
+              key={id}
+              // The pressed one keeps the focus.
+              disabled={running !== null && running !== id}
+              onClick={() => void go(id)}
+            >
               <Icon name={icon} />
               <b>
                 {running === id

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MentionItemWire } from '../../shared/contracts/sessionItems';
 import type { Session } from '../../shared/session';
@@ -9,6 +9,7 @@ import { useSettings } from '../data/settings';
 import { readStored, writeStored } from '../data/storage';
 import { PersonChip } from '../parts/PersonChip';
 import { ToolButton } from '../parts/ToolButton';
+import { keepFocusIn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import { AddEntityDialog } from './AddEntityDialog';
 import styles from './HeaderPeopleRow.module.css';
@@ -29,6 +30,10 @@ export function HeaderPeopleRow({
   const { t } = useTranslation();
   const { openEntity } = useNavigate();
   const { ownerPersonId } = useSettings();
+  const row = useRef<HTMLDivElement>(null);
+  const add = useRef<HTMLButtonElement>(null);
+  // Who is taken off leaves the focus to what is always there.
+  useEffect(() => (row.current ? keepFocusIn(row.current, add.current) : undefined), []);
   const setExcluded = (excluded: boolean) =>
     invoke('sessions:setOwnerExcluded', { sessionId, excluded });
 
@@ -43,7 +48,7 @@ export function HeaderPeopleRow({
     await actions.refreshMentions();
   };
   return (
-    <div className={styles.row}>
+    <div ref={row} className={styles.row}>
       {uniqHeaderPeople.map(({ id, name, photoFile, aliases = [] }) => {
         const isOwner = id === ownerPerson?.id;
         const also =
@@ -93,7 +98,7 @@ export function HeaderPeopleRow({
           onDismiss={() => void dismiss(mention).catch(() => {})}
         />
       ))}
-      <button type="button" className={styles.add} onClick={() => art.setAddOpen(true)}>
+      <button ref={add} type="button" className={styles.add} onClick={() => art.setAddOpen(true)}>
         {t('session.mentions.add')}
       </button>
       {art.addOpen && (

@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { keepFocusIn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import styles from './MediaPanel.module.css';
@@ -19,9 +20,12 @@ export function MediaPanel({
   onToggle: (isOpen: boolean) => void;
   children: ReactNode;
 }) {
+  const panel = useRef<HTMLElement>(null);
+  const head = useRef<HTMLButtonElement>(null);
+  useEffect(() => (panel.current ? keepFocusIn(panel.current, head.current) : undefined), []);
   return (
-    <section className={styles.panel}>
-      <button type="button" aria-expanded={isOpen} onClick={() => onToggle(!isOpen)}>
+    <section ref={panel} className={styles.panel}>
+      <button ref={head} type="button" aria-expanded={isOpen} onClick={() => onToggle(!isOpen)}>
         <Icon name="chevron-right" />
         <Icon name={icon} />
         <b>{title}</b>

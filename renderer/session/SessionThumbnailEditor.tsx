@@ -67,8 +67,9 @@ export function SessionThumbnailEditor({
   );
 
   const { shots, videoUrl, markBroken } = useFrames(sessionId);
-  const middle = shots[Math.floor(shots.length / 2)]?.path;
-  const shotPath = chosen ?? middle ?? null;
+  // The picture that was chosen may have been thinned out since.
+  const shown = shots.find(({ path }) => path === chosen) ?? shots[Math.floor(shots.length / 2)];
+  const shotPath = shown?.path;
   const date = formatDateTime(session.startedAt);
   const generated = useMemo(
     () => (tab === 'generate' ? renderGeneratedThumbnail(session.title, date, color) : ''),
@@ -103,7 +104,6 @@ export function SessionThumbnailEditor({
       : tab === 'upload'
         ? upload
         : (videoFrame ?? (shotPath && sessionFileUrl(sessionId, shotPath)));
-  const shown = shots.find(({ path }) => path === shotPath);
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
       <DialogContent className={styles.editor}>
@@ -208,12 +208,13 @@ export function SessionThumbnailEditor({
           {tab === 'upload' && <UploadTab image={upload} isSaving={isSaving} onImage={setUpload} />}
         </div>
 
-        {Boolean(failure) && <FailureLine of={failure} />}
+        {Boolean(failure) && <FailureLine of={failure} otherwise="thumbnail.unreadable" />}
         <DialogFooter>
           <Button
             variant="ghost"
             className={styles.reset}
-            disabled={isSaving || !thumbnailPath}
+            isBusy={isSaving}
+            disabled={!thumbnailPath}
             onClick={() => void save({ source: 'default' })}
           >
             {t('thumbnail.resetDefault')}
@@ -223,7 +224,8 @@ export function SessionThumbnailEditor({
           </Button>
           <Button
             variant="primary"
-            disabled={isSaving || !cover}
+            isBusy={isSaving}
+            disabled={!cover}
             onClick={() => cover && void save(cover)}
           >
             {t(isSaving ? 'common.saving' : 'thumbnail.saveCover')}

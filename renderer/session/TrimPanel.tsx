@@ -98,7 +98,8 @@ export function TrimPanel({
       <Button
         variant="danger"
         size="sm"
-        disabled={!kept || isBusy || keptSec >= totalSec}
+        isBusy={isBusy}
+        disabled={!kept || keptSec >= totalSec}
         onClick={() => void apply()}
       >
         <span className="sentence">

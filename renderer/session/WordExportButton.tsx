@@ -33,7 +33,7 @@ export function WordExportButton({
       <ToolRow
         icon="file-text"
         title={t('session.export.wordTooltip')}
-        disabled={isBusy}
+        isBusy={isBusy}
         onClick={() => void save()}
       >
         {t(isBusy ? 'session.export.wordSaving' : 'session.export.word')}

@@ -19,19 +19,21 @@ export function rescueFocus(): boolean {
 }
 
 function focusHeading(heading: HTMLElement): void {
-  heading.tabIndex = -1;
+  // Controls keep their place among those that the Tab key reaches.
+  if (heading.tabIndex < 0) heading.tabIndex = -1;
   heading.focus({ preventScroll: true });
 }
 
 /**
  * Keeps the keyboard's place in an area whose controls are switched off while they work, or go away when
- * they are done: the first get the focus back, the others leave it to the heading of their section or page.
+ * they are done: the first get the focus back, the others leave it to `next`, or to the heading of their
+ * section or page.
  */
-export function keepFocusIn(area: HTMLElement): () => void {
-  let last: { control: HTMLElement; heading?: HTMLElement | null } | null = null;
+export function keepFocusIn(area: HTMLElement, next?: HTMLElement | null): () => void {
+  let last: { control: HTMLElement; next?: HTMLElement | null } | null = null;
   const remember = ({ target }: FocusEvent) => {
     const control = target as HTMLElement;
-    last = { control, heading: control.closest('section')?.querySelector('h2') };
+    last = { control, next: next ?? control.closest('section')?.querySelector('h2') };
   };
   // Whoever presses beside a control means to leave it.
   const forget = () => {
@@ -40,7 +42,7 @@ export function keepFocusIn(area: HTMLElement): () => void {
   const observer = new MutationObserver(() => {
     if (!last || !isFocusLost()) return;
     if (last.control.isConnected) last.control.focus({ preventScroll: true });
-    else if (last.heading?.isConnected) focusHeading(last.heading);
+    else if (last.next?.isConnected) focusHeading(last.next);
     else rescueFocus();
   });
   area.addEventListener('focusin', remember);

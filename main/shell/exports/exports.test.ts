@@ -78,4 +78,5 @@ test('list levels follow the white space, a tab counting four', () => {
 test.each([
   ['  ', 'meeting-minutes'],
   ['a'.repeat(400), 'a'.repeat(120)],
+  ['会'.repeat(120), '会'.repeat(66)],
 ])('the file of "%s" is called "%s"', (name, file) => expect(sanitizeFilename(name)).toBe(file));

@@ -9,6 +9,8 @@ import { tMain } from '../i18n';
 type SavedFile = ChannelReply<'session:exportWord'>;
 
 const MAX_NAME = 120;
+/** Disks take 255; the ending and the one of an unfinished file come on top. */
+const MAX_NAME_BYTES = 200;
 
 export async function exportWordDoc({
   markdown,
@@ -66,5 +68,7 @@ export function sanitizeFilename(name: string): string {
     .replace(/[/\\:*?"<>|]/g, '-')
     .replace(/\s+/g, ' ')
     .trim();
-  return cut(allowed, MAX_NAME) || 'meeting-minutes';
+  let kept = cut(allowed, MAX_NAME);
+  while (Buffer.byteLength(kept) > MAX_NAME_BYTES) kept = cut(kept, kept.length - 1);
+  return kept.trimEnd() || 'meeting-minutes';
 }
