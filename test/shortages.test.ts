@@ -34,8 +34,12 @@ test('a recording loses nothing to a full folder, and is read once the missing m
   try {
     const page = app.window;
     await page.getByRole('button', { name: 'New recording' }).click();
+    await page.getByRole('button', { name: /^Voice only/ }).click();
     await page.getByRole('button', { name: 'Start recording' }).click();
-    await page.getByText('0:01', { exact: true }).waitFor();
+    await page
+      .getByText(/^0?0:0[1-9]$/)
+      .first()
+      .waitFor();
 
     // Where the sound belongs there is no room for it, until its first chunk has been refused.
     const sessions = join(userData, 'sessions');

@@ -152,7 +152,8 @@ export async function deleteExtraction(sessionId: string, extractionId: string):
 
 async function removeFiles(sessionId: string, extractionId: string): Promise<void> {
   if (isPrimary(extractionId)) return; // they are the session's own
-  await rm(extractionDir(sessionId, extractionId), { recursive: true, force: true });
+  // Something may still be written into it: then once more.
+  await rm(extractionDir(sessionId, extractionId), { recursive: true, force: true, maxRetries: 5 });
 }
 
 /** Comes after every change of something in the reading. */
