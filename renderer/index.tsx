@@ -8,6 +8,7 @@ import { firstWords } from './data/i18n';
 import { SIDE_WINDOWS } from './recording/sideWindows';
 import { installVrtMode } from './recording/visualTest';
 import { App } from './shell/App';
+import { keepFocusIn } from './ui/focus';
 
 document.title = editionLabel(currentEdition());
 
@@ -22,9 +23,12 @@ async function showSideWindow(load: () => Promise<ComponentType>, root: HTMLElem
 }
 
 // At once, so that nothing is painted between the line that stands on the page and the same one of ours.
-const showApp = () => flushSync(() => createRoot(root).render(<App />));
+function showApp(root: HTMLElement) {
+  keepFocusIn(root);
+  flushSync(() => createRoot(root).render(<App />));
+}
 
 const loadSideWindow = SIDE_WINDOWS[windowRole(location.search)];
 if (loadSideWindow) void showSideWindow(loadSideWindow, root);
-else if (firstWords) void firstWords.then(showApp);
-else showApp();
+else if (firstWords) void firstWords.then(() => showApp(root));
+else showApp(root);

@@ -1,8 +1,7 @@
-import { type MouseEvent, useEffect, useRef } from 'react';
+import { type MouseEvent, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../shared/translations';
 import { rereadSettings } from '../data/settings';
-import { keepFocusIn } from '../ui/focus';
 import { AboutSection } from './AboutSection';
 import { AiProviderSection } from './AiProviderSection';
 import { AppearanceSection } from './AppearanceSection';
@@ -49,8 +48,6 @@ export function SettingsPage() {
   const { t } = useTranslation();
   // The main process changes some by itself.
   useEffect(() => void rereadSettings().catch(() => {}), []);
-  const chapters = useRef<HTMLDivElement>(null);
-  useEffect(() => (chapters.current ? keepFocusIn(chapters.current) : undefined), []);
   return (
     <div className={`page ${styles.settings}`}>
       <header>
@@ -64,7 +61,7 @@ export function SettingsPage() {
           </a>
         ))}
       </nav>
-      <div className={styles.chapters} ref={chapters}>
+      <div className={styles.chapters}>
         <AppearanceSection />
         <OwnerPersonSection />
         <ProductModeSection />

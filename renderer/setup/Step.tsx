@@ -16,7 +16,11 @@ export function Step({
 }) {
   const titleId = useId();
   const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus(), []);
+  useEffect(() => {
+    // Nobody needs to be shown the place before the first key or press.
+    const isUnderWay = navigator.userActivation.hasBeenActive;
+    heading.current?.focus(isUnderWay ? {} : { focusVisible: false });
+  }, []);
   return (
     <section className={styles.step} aria-labelledby={titleId}>
       {before}

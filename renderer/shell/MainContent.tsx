@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { View } from '../data/views';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
-import { keepFocusIn, rescueFocus } from '../ui/focus';
+import { rescueFocus } from '../ui/focus';
 import { PageBoundary } from './PageBoundary';
 import { loadPage, loadPagesAhead, usePage } from './pages';
 
@@ -26,7 +26,6 @@ export function MainContent({ view }: { view: View }) {
 
   const main = useRef<HTMLElement>(null);
   const scrolled = useRef(false);
-  useEffect(() => (main.current ? keepFocusIn(main.current) : undefined), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every view begins at its top
   useLayoutEffect(() => {
     // Scrolling costs a layout of the new page, so only a page that was scrolled is taken back.

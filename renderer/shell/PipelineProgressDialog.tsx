@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
 import type { Space } from '../../shared/session';
@@ -69,9 +69,16 @@ export function PipelineProgressDialog() {
     if (status === 'error' && reportError.current(error)) setDismissedRunId(run.runId);
   }, [run.runId, status, error, reportError]);
 
+  const open = !idle && run.runId !== dismissedRunId;
+  // Each state has its own buttons: the keyboard goes on from the first of them.
+  const footer = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each state
+  useEffect(() => {
+    if (open) footer.current?.querySelector('button')?.focus();
+  }, [open, status]);
+
   if (!sessionId || !run.runId) return null;
 
-  const open = !idle && run.runId !== dismissedRunId;
   const putAway = () => setDismissedRunId(run.runId);
   const space = run.space ?? 'business';
   const done = status === 'done';
@@ -108,7 +115,7 @@ export function PipelineProgressDialog() {
         {failed && <FailureLine of={error} onSolved={retry} />}
         {done && <p className={styles.outcome}>{t(DONE_BODY_KEY[space])}</p>}
 
-        <DialogFooter>
+        <DialogFooter ref={footer}>
           {status === 'running' && (
             <Button variant="ghost" onClick={putAway}>
               {t('pipeline.progress.dismiss')}

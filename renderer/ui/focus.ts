@@ -24,26 +24,42 @@ function focusHeading(heading: HTMLElement): void {
   heading.focus({ preventScroll: true });
 }
 
+/** To what a page was asked to show; who is elsewhere, as in a list of finds, stays there. */
+export function leadFocusTo(element: HTMLElement | null | undefined): void {
+  if (isFocusLost() || document.activeElement?.matches('main h1')) {
+    element?.focus({ preventScroll: true });
+  }
+}
+
 /**
  * Keeps the keyboard's place in an area whose controls are switched off while they work, or go away when
  * they are done: the first get the focus back, the others leave it to `next`, or to the heading of their
- * section or page.
+ * section or page. Without a `next`, whatever moves the focus on by itself comes first.
  */
 export function keepFocusIn(area: HTMLElement, next?: HTMLElement | null): () => void {
   let last: { control: HTMLElement; next?: HTMLElement | null } | null = null;
+  let isWaiting = false;
   const remember = ({ target }: FocusEvent) => {
     const control = target as HTMLElement;
-    last = { control, next: next ?? control.closest('section')?.querySelector('h2') };
+    const section = control.closest('section:has(h2)');
+    last = { control, next: next ?? section?.querySelector('h2') };
   };
   // Whoever presses beside a control means to leave it.
   const forget = () => {
     last = null;
   };
-  const observer = new MutationObserver(() => {
+  const giveBack = () => {
+    isWaiting = false;
     if (!last || !isFocusLost()) return;
     if (last.control.isConnected) last.control.focus({ preventScroll: true });
     else if (last.next?.isConnected) focusHeading(last.next);
     else rescueFocus();
+  };
+  const observer = new MutationObserver(() => {
+    if (isWaiting || !last || !isFocusLost()) return;
+    if (next) return giveBack();
+    isWaiting = true;
+    requestAnimationFrame(() => setTimeout(giveBack));
   });
   area.addEventListener('focusin', remember);
   document.addEventListener('pointerdown', forget, { capture: true });
