@@ -2,6 +2,7 @@ import { type MouseEvent, memo, useEffect, useId, useMemo, useRef, useState } fr
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import { formatSec } from '../data/format';
+import { leadFocusTo } from '../ui/focus';
 import { TextHead } from './TextHead';
 import styles from './Transcript.module.css';
 import { type Turn, turnAt, turnsOf } from './turns';
@@ -106,7 +107,9 @@ const TurnGroup = memo(function TurnGroup({
     return () => observer.disconnect();
   }, [isDrawn]);
   useEffect(() => {
-    if (shownId !== undefined) shownRow.current?.scrollIntoView({ block: 'center' });
+    if (shownId === undefined) return;
+    shownRow.current?.scrollIntoView({ block: 'center' });
+    leadFocusTo(shownRow.current?.querySelector('button'));
   }, [shownId]);
 
   if (!isDrawn) return <li ref={place} style={{ height: roughHeight(turns) }} />;

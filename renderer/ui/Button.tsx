@@ -1,5 +1,5 @@
 import { Slot } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, type FocusEvent, type MouseEvent, useState } from 'react';
 import { cn } from './cn';
 
 export type ButtonVariant =
@@ -23,7 +23,8 @@ export function buttonVariants({
 
 /**
  * With `asChild` its one child becomes the button, for instance a link. While `isBusy` with what a press
- * began it takes no other, and keeps the focus, which a disabled button would lose.
+ * began it takes no other, and keeps the focus, which a disabled button would lose. So does one that is
+ * disabled under the keyboard, until it is left.
  */
 export function Button({
   variant = 'default',
@@ -31,15 +32,36 @@ export function Button({
   asChild = false,
   isBusy = false,
   className,
+  disabled = false,
   ...props
 }: ButtonLook & { asChild?: boolean; isBusy?: boolean } & ComponentProps<'button'>) {
+  const [hasFocus, setHasFocus] = useState(false);
   const look = {
     'data-slot': 'button',
     'data-variant': variant,
     'data-size': size,
     className: buttonVariants({ variant, size, className }),
   };
-  const held = isBusy && { 'aria-disabled': true, onClick: undefined };
+  const held = (isBusy || (disabled && hasFocus)) && {
+    'aria-disabled': true,
+    onClick: (event: MouseEvent) => event.preventDefault(), // it may submit a form
+  };
   if (asChild) return <Slot.Root {...look} {...props} {...held} />;
-  return <button type="button" {...look} {...props} {...held} />;
+  return (
+    <button
+      type="button"
+      disabled={disabled && !held}
+      {...look}
+      {...props}
+      {...held}
+      onFocus={(event: FocusEvent<HTMLButtonElement>) => {
+        setHasFocus(true);
+        props.onFocus?.(event);
+      }}
+      onBlur={(event: FocusEvent<HTMLButtonElement>) => {
+        setHasFocus(false);
+        props.onBlur?.(event);
+      }}
+    />
+  );
 }
