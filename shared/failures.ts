@@ -70,6 +70,9 @@ export const FAILURE_CODES = [
   'media-unreadable',
   'media-silent',
   'converter-missing',
+
+  /** No program on this computer takes a draft. */
+  'mail-program-missing',
 ] as const;
 export type FailureCode = (typeof FAILURE_CODES)[number];
 

@@ -2,6 +2,8 @@ import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
 import type { ChannelReply, ChannelRequest } from '../../shared/contracts';
 import { can } from '../../shared/editions';
+import { failure } from '../../shared/failures';
+import { messageOf } from '../../shared/messageOf';
 import { readSummary } from '../ai/summary';
 import { readSessionTranscript } from '../ai/transcriptText';
 import { aiWorker } from '../ai/worker';
@@ -50,7 +52,9 @@ export async function emailSummary({
   const url = prefix + encodeURIComponent(buildBody(text, room));
   // For whoever has no mail program.
   await platform.system.copyText(url).catch(() => {});
-  await platform.system.openAddress(url);
+  await platform.system.openAddress(url).catch((error) => {
+    throw failure('mail-program-missing', messageOf(error));
+  });
   return { opened: true, recipients: to.length, url };
 }
 

@@ -46,6 +46,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'media-unreadable': 'failure.mediaUnreadable',
   'media-silent': 'failure.mediaSilent',
   'converter-missing': 'failure.converterMissing',
+  'mail-program-missing': 'failure.mailProgramMissing',
 };
 
 /** Where the thing can be had that is missing. */

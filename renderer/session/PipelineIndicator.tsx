@@ -65,7 +65,7 @@ export function PipelineFailure({
     <div className={styles.failure}>
       <FailureLine of={error} onSolved={retry} />
       {isWorthRetrying(error) && (
-        <Button variant="neutral" size="sm" isBusy={isRetrying} onClick={retry}>
+        <Button variant="neutral" size="sm" disabled={isRetrying} onClick={retry}>
           {t(isRetrying ? 'pipeline.progress.retrying' : 'pipeline.progress.retry')}
         </Button>
       )}

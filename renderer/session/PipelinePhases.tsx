@@ -64,8 +64,7 @@ export function PipelinePhases({
         <Button
           size="sm"
           title={t('pipeline.range.runTooltip')}
-          isBusy={isBusy}
-          disabled={first > 0 && !hasTranscript}
+          disabled={isBusy || (first > 0 && !hasTranscript)}
           onClick={() => start(first, last, hasTranscript)}
         >
           <Icon

@@ -69,7 +69,7 @@ export function ReduceScreenshotsPanel({ sessionId }: { sessionId: string }) {
         />
       </div>
       <div className={styles.run}>
-        <Button variant="neutral" size="sm" isBusy={isRunning} onClick={() => void run()}>
+        <Button variant="neutral" size="sm" disabled={isRunning} onClick={() => void run()}>
           {t(isRunning ? 'session.reduce.reducing' : 'session.reduce.reduce')}
         </Button>
         {result && (

@@ -16,7 +16,7 @@ export function RegenButton({
       icon="refresh"
       iconClass={busy ? 'icon-spin' : undefined}
       title={t(hasItems ? 'session.card.regenerate' : 'session.card.generate')}
-      isBusy={busy}
+      disabled={busy}
       onClick={onClick}
     />
   );

@@ -213,8 +213,7 @@ export function SessionThumbnailEditor({
           <Button
             variant="ghost"
             className={styles.reset}
-            isBusy={isSaving}
-            disabled={!thumbnailPath}
+            disabled={isSaving || !thumbnailPath}
             onClick={() => void save({ source: 'default' })}
           >
             {t('thumbnail.resetDefault')}
@@ -224,8 +223,7 @@ export function SessionThumbnailEditor({
           </Button>
           <Button
             variant="primary"
-            isBusy={isSaving}
-            disabled={!cover}
+            disabled={isSaving || !cover}
             onClick={() => cover && void save(cover)}
           >
             {t(isSaving ? 'common.saving' : 'thumbnail.saveCover')}

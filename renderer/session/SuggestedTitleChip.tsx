@@ -34,7 +34,7 @@ export function SuggestedTitleChip({
       <Button
         variant="neutral"
         size="xs"
-        isBusy={isBusy}
+        disabled={isBusy}
         onClick={() => settle(invoke('sessions:updateTitle', { sessionId, title: suggestion }))}
       >
         {t('session.suggestedTitle.apply')}
@@ -42,7 +42,7 @@ export function SuggestedTitleChip({
       <ToolButton
         icon="x"
         title={t('session.suggestedTitle.dismiss')}
-        isBusy={isBusy}
+        disabled={isBusy}
         onClick={() => settle(invoke('sessions:setSuggestedTitle', { sessionId, title: '' }))}
       />
     </p>

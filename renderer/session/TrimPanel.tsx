@@ -98,8 +98,7 @@ export function TrimPanel({
       <Button
         variant="danger"
         size="sm"
-        isBusy={isBusy}
-        disabled={!kept || keptSec >= totalSec}
+        disabled={isBusy || !kept || keptSec >= totalSec}
         onClick={() => void apply()}
       >
         <span className="sentence">

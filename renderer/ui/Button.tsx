@@ -22,19 +22,17 @@ export function buttonVariants({
 }
 
 /**
- * With `asChild` its one child becomes the button, for instance a link. While `isBusy` with what a press
- * began it takes no other, and keeps the focus, which a disabled button would lose. So does one that is
- * disabled under the keyboard, until it is left.
+ * With `asChild` its one child becomes the button, for instance a link. Disabled while it has the focus,
+ * as by what a press began, it keeps that until it is left: the keyboard would lose its place.
  */
 export function Button({
   variant = 'default',
   size = 'default',
   asChild = false,
-  isBusy = false,
   className,
   disabled = false,
   ...props
-}: ButtonLook & { asChild?: boolean; isBusy?: boolean } & ComponentProps<'button'>) {
+}: ButtonLook & { asChild?: boolean } & ComponentProps<'button'>) {
   const [hasFocus, setHasFocus] = useState(false);
   const look = {
     'data-slot': 'button',
@@ -42,10 +40,11 @@ export function Button({
     'data-size': size,
     className: buttonVariants({ variant, size, className }),
   };
-  const held = (isBusy || (disabled && hasFocus)) && {
-    'aria-disabled': true,
-    onClick: (event: MouseEvent) => event.preventDefault(), // it may submit a form
-  };
+  const held = disabled &&
+    hasFocus && {
+      'aria-disabled': true,
+      onClick: (event: MouseEvent) => event.preventDefault(), // it may submit a form
+    };
   if (asChild) return <Slot.Root {...look} {...props} {...held} />;
   return (
     <button
