@@ -45,19 +45,20 @@ export function adoptTheme({ themeMode, themePalette, customTheme }: Settings): 
   });
 }
 
-export function updateThemeMode(mode: ThemeMode): void {
-  change({ mode });
-  mirror({ themeMode: mode });
+export function updateThemeMode(mode: ThemeMode): Promise<void> {
+  return changeAndStore({ mode }, { themeMode: mode });
 }
 
-export function updateThemePalette(palette: ThemePalette): void {
-  change({ palette });
-  mirror({ themePalette: palette });
+export function updateThemePalette(palette: ThemePalette): Promise<void> {
+  return changeAndStore({ palette }, { themePalette: palette });
 }
 
-export function updateCustomTheme(custom: CustomTheme): void {
-  change({ palette: 'custom', custom });
-  mirror({ themePalette: 'custom', customTheme: custom }, CHOOSING_COLOUR_MS);
+export function updateCustomTheme(custom: CustomTheme): Promise<void> {
+  return changeAndStore(
+    { palette: 'custom', custom },
+    { themePalette: 'custom', customTheme: custom },
+    CHOOSING_COLOUR_MS,
+  );
 }
 
 export function updateShadowDepth(shadows: ShadowDepth): void {
@@ -73,11 +74,22 @@ function change(changed: Partial<Theme>): void {
   shown.set({ ...shown.get(), ...changed });
 }
 
-/** Should it fail, the window takes back the look that is stored. */
-function mirror(patch: Partial<Settings>, restMs = 0): void {
-  patchSettings(patch, restMs)
-    .catch(async () => adoptTheme(await invoke('settings:get', {})))
-    .catch(() => {});
+/** Shown at once. Should storing fail, the window takes back the look it had. */
+async function changeAndStore(
+  changed: Partial<Theme>,
+  patch: Partial<Settings>,
+  restMs = 0,
+): Promise<void> {
+  const before = shown.get();
+  change(changed);
+  try {
+    await patchSettings(patch, restMs);
+  } catch (error) {
+    change(before);
+    // Several changes may have failed together: what is stored has the last word.
+    await invoke('settings:get', {}).then(adoptTheme, () => {});
+    throw error;
+  }
 }
 
 function subscribeToSystemTheme(listener: () => void): () => void {

@@ -46,10 +46,12 @@ function ProviderForm({ config }: { config: LlmConfig }) {
   const change = (changed: Partial<ProviderChoice>) =>
     setChoice((before) => ({ ...before, ...changed }));
   const saving = useAttempts();
+  const [result, setResult] = useState<TestResult | 'testing' | null>(null);
 
   const store = (llm: Parameters<typeof invoke<'llm:setConfig'>>[1]) =>
     saving.attempt(async () => {
       await invoke('llm:setConfig', llm);
+      setResult(null);
       tell();
       void refresh();
     });
@@ -82,11 +84,11 @@ function ProviderForm({ config }: { config: LlmConfig }) {
           choice={choice}
           isBusy={saving.isBusy}
           onChange={change}
-          onClearKey={() => void store({ provider, openaiApiKey: null })}
+          onClearKey={() => void store({ provider: config.provider, openaiApiKey: null })}
         />
       )}
       {provider === 'ollama' && <OllamaPanel choice={choice} onChange={change} />}
-      <Actions isSaving={saving.isBusy}>
+      <Actions isSaving={saving.isBusy} result={result} onResult={setResult}>
         <Stamp of={saving} />
       </Actions>
     </form>
@@ -95,14 +97,23 @@ function ProviderForm({ config }: { config: LlmConfig }) {
 
 type TestResult = ChannelOutput<'llm:test'>;
 
-function Actions({ isSaving, children }: { isSaving: boolean; children: React.ReactNode }) {
+function Actions({
+  isSaving,
+  result,
+  onResult,
+  children,
+}: {
+  isSaving: boolean;
+  result: TestResult | 'testing' | null;
+  onResult: (result: TestResult | 'testing') => void;
+  children: React.ReactNode;
+}) {
   const { t } = useTranslation();
-  const [result, setResult] = useState<TestResult | 'testing' | null>(null);
   const isTesting = result === 'testing';
   /** Asks the model that is in force, whatever stands in the fields. */
   const test = async () => {
-    setResult('testing');
-    setResult(
+    onResult('testing');
+    onResult(
       await invoke('llm:test', {}).catch((failure) => ({ ok: false, error: messageOf(failure) })),
     );
   };

@@ -13,10 +13,12 @@ import {
   updateThemePalette,
   useTheme,
 } from '../data/useTheme';
+import { FailureLine } from '../parts/FailureLine';
 import styles from './AppearanceSection.module.css';
 import { Choice } from './Choice';
 import { OptionCards } from './OptionCards';
 import { Group, Section } from './Section';
+import { useAttempts } from './useAttempts';
 
 const CUSTOM_FIELDS: [keyof CustomTheme, TextKey][] = [
   ['primary', 'settings.appearance.fieldPrimary'],
@@ -28,6 +30,7 @@ const CUSTOM_FIELDS: [keyof CustomTheme, TextKey][] = [
 export function AppearanceSection() {
   const { t, i18n } = useTranslation();
   const theme = useTheme();
+  const { attempt, failure } = useAttempts();
   return (
     <Section
       id="appearance"
@@ -39,7 +42,7 @@ export function AppearanceSection() {
           label={t('settings.language.label')}
           value={i18n.language as UiLanguage}
           options={SUPPORTED_UI_LANGUAGES.map((code) => [code, t(`lang.${code}`)])}
-          onChange={(next) => changeLanguage(next, i18n.language as UiLanguage)}
+          onChange={(next) => void attempt(() => changeLanguage(next, i18n.language as UiLanguage))}
         />
         <p className="field-help">{t('settings.language.help')}</p>
       </Group>
@@ -55,7 +58,7 @@ export function AppearanceSection() {
             blurb: t(`settings.appearance.${mode}Desc`),
             picture: <Sheet themes={mode === 'system' ? ['light', 'dark'] : [mode]} />,
           }))}
-          onChange={updateThemeMode}
+          onChange={(mode) => void attempt(() => updateThemeMode(mode))}
         />
       </Group>
       <Group label={t('settings.appearance.shadows')}>
@@ -93,7 +96,7 @@ export function AppearanceSection() {
               picture: <Pens colours={theme.custom} />,
             },
           ]}
-          onChange={updateThemePalette}
+          onChange={(palette) => void attempt(() => updateThemePalette(palette))}
         />
         {theme.palette === 'custom' && (
           <div className={styles.colours}>
@@ -104,7 +107,9 @@ export function AppearanceSection() {
                   className="color-well"
                   value={theme.custom[role]}
                   onChange={(event) =>
-                    updateCustomTheme({ ...theme.custom, [role]: event.target.value })
+                    void attempt(() =>
+                      updateCustomTheme({ ...theme.custom, [role]: event.target.value }),
+                    )
                   }
                 />
                 <span>{t(label)}</span>
@@ -114,14 +119,20 @@ export function AppearanceSection() {
           </div>
         )}
       </Group>
+      {Boolean(failure) && <FailureLine of={failure} />}
     </Section>
   );
 }
 
 /** The window speaks the new language at once, and the old one again should saving fail. */
-function changeLanguage(uiLanguage: UiLanguage, before: UiLanguage): void {
+async function changeLanguage(uiLanguage: UiLanguage, before: UiLanguage): Promise<void> {
   applyUiLanguage(uiLanguage);
-  patchSettings({ uiLanguage }).catch(() => applyUiLanguage(before));
+  try {
+    await patchSettings({ uiLanguage });
+  } catch (error) {
+    applyUiLanguage(before);
+    throw error;
+  }
 }
 
 /** A small page in each of the lights. */

@@ -40,7 +40,6 @@ const SETTINGS_SECTIONS: readonly { id: string; labelKey: TextKey }[] = [
   { id: 'ai-provider', labelKey: 'settings.sections.aiProvider' },
   { id: 'smarter-search', labelKey: 'settings.sections.smarterSearch' },
   { id: 'sync', labelKey: 'settings.sections.sync' },
-  { id: 'share', labelKey: 'settings.sections.share' },
   { id: 'about', labelKey: 'settings.sections.about' },
 ];
 

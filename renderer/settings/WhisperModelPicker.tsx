@@ -28,7 +28,7 @@ export function WhisperModelPicker() {
       new Set((await invoke('whisper:listInstalledModels', {})).models.map(({ id }) => id)),
     changes,
   );
-  const [download, setDownload] = useDownload();
+  const { download, setDownload, failure } = useDownload();
   const choosing = useAttempts();
   const deleting = useAttempts();
   if (!value) return error ? <FailureLine of={error} /> : null;
@@ -61,6 +61,7 @@ export function WhisperModelPicker() {
       />
       {Boolean(deleting.failure) && <FailureLine of={deleting.failure} />}
       <Stamp of={choosing} />
+      {Boolean(failure) && !choosing.failure && <FailureLine of={failure} />}
       <ErrorLog />
     </Section>
   );
@@ -69,9 +70,11 @@ export function WhisperModelPicker() {
 /** The download that runs, whoever started it. */
 function useDownload() {
   const [download, setDownload] = useState<ModelDownload<ModelId> | null>(null);
+  const [failure, setFailure] = useState<string>();
   useEffect(
     () =>
       subscribe('whisper:modelDownloadProgress', ({ modelId, bytesDone, bytesTotal, finished }) => {
+        setFailure(finished?.ok === false ? finished.error : undefined);
         if (finished) {
           setDownload(null);
           tell();
@@ -79,7 +82,7 @@ function useDownload() {
       }),
     [],
   );
-  return [download, setDownload] as const;
+  return { download, setDownload, failure };
 }
 
 /** What the speech program said when it last failed. */
