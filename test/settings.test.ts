@@ -54,6 +54,11 @@ test('changes in a row are all stored, and one that fails is taken back', async 
   await tasks.getByLabel('Internal').click();
   await page.getByRole('region', { name: 'Document audience' }).getByRole('alert').waitFor();
   expect(await tasks.getByLabel('Optional').isChecked()).toBe(true);
+
+  const dark = page.getByRole('radio', { name: /^dark/ });
+  await dark.click();
+  await page.getByRole('region', { name: 'Appearance' }).getByRole('alert').waitFor();
+  expect(await dark.isChecked()).toBe(false);
 });
 
 test('an emptied field of the AI provider is cleared', async () => {

@@ -12,6 +12,9 @@ export async function postJson(
   body: unknown,
   { headers, signal }: { headers?: Record<string, string>; signal?: AbortSignal } = {},
 ): Promise<Answer> {
+  if (!/^https?:/i.test(url) || !URL.canParse(url)) {
+    throw failure('llm-wrong-address', `${url} doesn't begin with http:// or https://`);
+  }
   const { Agent, fetch } = await import('undici'); // takes long to load, which the start can't wait for
   patient ??= new Agent({ headersTimeout: 0, bodyTimeout: 0 });
   let answer: Answer;
