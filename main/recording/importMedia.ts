@@ -57,8 +57,10 @@ export async function importMediaSession(
     const durationSec = tracks.hasSound ? await importSound(filePath, unfinished) : 0;
     if (durationSec < SHORTEST_SEC) throw failure('media-silent', NO_SOUND);
     const { videoSec } = tracks;
+    // A file that was cut off may hold its pictures without their length.
     const hasVideo =
-      videoSec !== null && (await storeImportedVideo(unfinished, filePath, videoSec));
+      videoSec !== null &&
+      (await storeImportedVideo(unfinished, filePath, videoSec || durationSec));
 
     await rename(sessionDir(unfinished), path);
     const record = importedSession(id, durationSec, hasVideo, {

@@ -21,7 +21,7 @@ const TEAMS_SECTIONS = new Set([
 ]);
 const TEAMS_SUFFIX = /\s*\|\s*microsoft teams$/i;
 const BROWSER_SUFFIX =
-  / [-–—] (google chrome|microsoft edge|mozilla firefox|firefox|brave|arc|safari|opera|vivaldi)$/i;
+  / [-–—] (google chrome|chromium|microsoft edge|mozilla firefox|firefox|brave|arc|safari|opera|vivaldi)$/i;
 const BARE_MEET = /^meet [-–] [a-z]{3}-[a-z]{4}-[a-z]{3}$/i;
 const MEET_SUFFIX = /\s[-–]\sgoogle meet$/i;
 const WEBEX_SUFFIX = /\s[-–]\s(cisco )?webex( meetings)?$/i;
