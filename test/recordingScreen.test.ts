@@ -124,9 +124,7 @@ test.skipIf(!hasVirtualDisplay)(
       if (sec < 1 || sec > 7) continue;
       const pixels = await sharp(picture).greyscale().resize(SIZE).raw().toBuffer();
       clocks.set(sec, readClock(pixels));
-      const segment = segments.findLast(({ startSec }) => startSec <= sec);
-      // On a busy machine the video begins after the first pictures.
-      if (!segment) continue;
+      const segment = segments.findLast(({ startSec }) => startSec <= sec)!;
       const inVideo = await frameAt(join(session, 'video', segment.file), sec - segment.startSec);
       // The picture of the second in which the recording was paused is taken after the pause.
       if (sec !== Math.floor(segments[1]!.startSec)) {
