@@ -19,6 +19,8 @@ export interface FolderView<T> {
   event: EventPayload<'folder:viewUpdated'>['view'];
   sessionFiles: string[];
   workspaceFiles?: string[];
+  /** For what changes with the calendar: the day, say. */
+  period?(): string;
   compute(folderId: string): Promise<T>;
   /** For what changes with time alone: when it is next out of date, as seen at that moment. */
   until?(folderId: string, since: string): Promise<string | undefined>;
@@ -96,7 +98,7 @@ async function signatureOf(view: FolderView<unknown>, members: FolderMember[]): 
   });
   const workspace = await timesIn(userDataFile(), view.workspaceFiles ?? []);
   return createHash('sha256')
-    .update(JSON.stringify([sessions, workspace]))
+    .update(JSON.stringify([sessions, workspace, view.period?.()]))
     .digest('hex');
 }
 

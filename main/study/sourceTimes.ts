@@ -1,14 +1,17 @@
 import { join } from 'node:path';
-import { Transcript } from '../../shared/sessionFiles';
+import { Transcript, type Utterance } from '../../shared/sessionFiles';
 import { readJson, sessionDir } from '../store/foundations';
 
-/** When each utterance of a session begins, by its id. Empty when there is no transcript to read. */
+/** None when there is no transcript to read. */
+export async function utterancesOf(sessionId: string): Promise<Utterance[]> {
+  const path = join(sessionDir(sessionId), 'transcript.json');
+  const read = await readJson(path, Transcript).catch(() => null);
+  return read?.state === 'ok' ? read.value.utterances : [];
+}
+
+/** When each utterance of a session begins, by its id. */
 export async function utteranceSecMap(sessionId: string): Promise<Map<string, number>> {
-  const read = await readJson(join(sessionDir(sessionId), 'transcript.json'), Transcript).catch(
-    () => null,
-  );
-  const utterances = read?.state === 'ok' ? read.value.utterances : [];
-  return new Map(utterances.map(({ id, startSec }) => [id, startSec]));
+  return new Map((await utterancesOf(sessionId)).map(({ id, startSec }) => [id, startSec]));
 }
 
 export function firstSourceSec(
