@@ -3,6 +3,8 @@ import { document, mention, writeSession } from '../main/store/testSessions';
 import { graphView } from '../main/study/folderGraph';
 import { studyView } from '../main/study/folderStudy';
 import { getCached } from '../main/study/folderViewCache';
+import { gradeStudyItem } from '../main/study/reviewState';
+import { queueView } from '../main/study/studyQueue';
 import { artifact } from '../main/study/testArtifacts';
 import { type BenchRow, measure } from './row';
 import { withUserData } from './userData';
@@ -11,6 +13,10 @@ const SESSIONS = 100;
 /** Two hours of talk. */
 const UTTERANCES = 1200;
 const ITEMS = 40;
+const READINGS = {
+  schemaVersion: 1,
+  extractions: [{ id: 'primary', lensId: 'student', createdAt: '', updatedAt: '' }],
+};
 
 export default function (): Promise<BenchRow[]> {
   return withUserData(async () => {
@@ -27,8 +33,49 @@ export default function (): Promise<BenchRow[]> {
       await measure(`graph of ${SESSIONS} lectures, first time`, () => getCached(graphView, id)),
       await measure('the same graph again', () => getCached(graphView, id)),
       await measure('their study items, first time', () => getCached(studyView, id)),
+      ...(await largeCourse()),
     ];
   });
+}
+
+const DECKS = 100;
+const CARDS_PER_DECK = 200;
+
+async function largeCourse(): Promise<BenchRow[]> {
+  const sessionIds = Array.from({ length: DECKS }, (_, number) => `deck-${number}`);
+  await Promise.all(sessionIds.map(writeDeck));
+  const { id } = await createFolder({ name: 'Large', kind: 'manual', space: 'study', sessionIds });
+  const open = () => getCached(queueView('due'), id, { fresh: true });
+  const cards = DECKS * CARDS_PER_DECK;
+  const rows = [await measure(`queue of ${cards} cards, first time`, open)];
+  await gradeStudyItem('deck-7', 'primary/flashcards/a1', 3);
+  return [...rows, await measure('the same after a rating, as a review opens it', open)];
+}
+
+/** Half its cards have been rated, and some of those are due. */
+async function writeDeck(id: string): Promise<void> {
+  const cards = Array.from({ length: CARDS_PER_DECK }, (_, number) => ({
+    front: `What is number ${number} of ${id}?`,
+    back: 'One or two sentences that say what it is, as a student would want to read them later.',
+  }));
+  const rated = Array.from({ length: CARDS_PER_DECK / 2 }, (_, number) => {
+    const at = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
+    const memory = { stability: 4, difficulty: 5, reps: 1, lapses: 0 };
+    return [
+      `primary/flashcards/a${number}`,
+      { due: at(number / 5 - 1), ...memory, lastReview: at(-5) },
+    ];
+  });
+  await writeSession(
+    id,
+    { title: id, space: 'study' },
+    {
+      'flashcards.json': artifact(id, 'flashcards', cards),
+      'review-state.json': { schemaVersion: 1, sessionId: id, items: Object.fromEntries(rated) },
+      'extractions.json': READINGS,
+      'transcript.json': transcriptOf(id),
+    },
+  );
 }
 
 async function writeLecture(number: number): Promise<string> {
@@ -56,24 +103,25 @@ async function writeLecture(number: number): Promise<string> {
     { title: `Lecture ${number}`, space: 'study' },
     {
       ...Object.fromEntries(artifacts),
-      'extractions.json': {
-        schemaVersion: 1,
-        extractions: [{ id: 'primary', lensId: 'student', createdAt: '', updatedAt: '' }],
-      },
+      'extractions.json': READINGS,
       'mentions.json': document(id, {
         items: numbers.map((item) => mention(`m${item}`, 'organization', `Institute ${item}`)),
       }),
-      'transcript.json': document(id, {
-        speakers: [{ id: 's1' }],
-        utterances: Array.from({ length: UTTERANCES }, (_, place) => ({
-          id: `u${place}`,
-          speakerId: 's1',
-          startSec: place * 6,
-          endSec: place * 6 + 5,
-          text: 'What a lecturer says within some seconds, about a dozen words each time',
-        })),
-      }),
+      'transcript.json': transcriptOf(id),
     },
   );
   return id;
+}
+
+function transcriptOf(id: string): object {
+  return document(id, {
+    speakers: [{ id: 's1' }],
+    utterances: Array.from({ length: UTTERANCES }, (_, place) => ({
+      id: `u${place}`,
+      speakerId: 's1',
+      startSec: place * 6,
+      endSec: place * 6 + 5,
+      text: 'What a lecturer says within some seconds, about a dozen words each time',
+    })),
+  });
 }

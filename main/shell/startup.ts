@@ -19,6 +19,7 @@ import { createWindow } from './mainWindow';
 import { serveMediaAddresses } from './mediaAddresses';
 import { installAppMenu } from './menu';
 import { seedSamplesIfNeeded } from './samples/seedSamples';
+import { startStudyReminders } from './studyReminders';
 
 /** The embedded player refuses to run on a page that doesn't say who shows it. */
 const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
@@ -32,7 +33,6 @@ const LAST_REQUESTS_MS = 1000;
 const toCome = {
   offerLegalImport: async () => {},
   initAutoUpdater: () => {},
-  startStudyReminders: () => {},
   startSync: async () => {},
 };
 
@@ -69,7 +69,7 @@ export async function startUp(): Promise<void> {
   void attempt('applyGlobalRecordShortcut', async () =>
     applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),
   );
-  toCome.startStudyReminders();
+  startStudyReminders();
   void attempt('startSync', toCome.startSync);
 }
 

@@ -130,7 +130,7 @@ export async function updateArtifactItem(
   await changeJson(
     pathOf(sessionId, artifactTypeId, extractionId),
     GenericArtifact,
-    () => emptyArtifact(sessionId, artifactTypeId, extractionId),
+    emptyWhenMissing(() => emptyArtifact(sessionId, artifactTypeId, extractionId)),
     (artifact) => {
       found = artifact.items.some(({ id }) => id === itemId);
       if (!found) return undefined;

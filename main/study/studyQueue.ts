@@ -34,7 +34,7 @@ export async function buildStudyQueue({
   });
   await breathe();
   const { entries, counts } = assembleStudyQueue(found.flat(), { mode, now: Date.now() });
-  return { cards: await Promise.all(entries.map(studyCard)), counts };
+  return { cards: await mapInParallel(entries, SESSIONS_AT_ONCE, studyCard), counts };
 }
 
 /** The course's queue, as `getCached` keeps it. */

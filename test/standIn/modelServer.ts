@@ -247,6 +247,7 @@ function replyTo({ system, user }: SeenChat): string {
   if (/"title" \(/.test(user)) return items(lines, /\b(?:will|skal)\b/i, 'title');
   if (/"rationale"/.test(user)) return items(lines, /\b(?:agreed|decided|bestemte)\b/i, 'text');
   if (/"kind" \("person"/.test(user)) return mentions(lines, user);
+  if (user.startsWith('Existing card:')) return deeperCard(lines, user);
   const member = /members "(\w+)"/.exec(user)?.[1];
   if (member) return items(lines, /./, member);
   if (/topical tags/.test(user)) return JSON.stringify(longWords(lines).slice(0, 3));
@@ -317,6 +318,12 @@ function translation(system: string, content: string): string {
       ...Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, translate(text)])),
     })),
   );
+}
+
+/** Asks for the reason behind the given card, and answers with what was said first. */
+function deeperCard([first]: Line[], user: string): string {
+  const question = /^Q: (.+)$/m.exec(user)![1]!;
+  return JSON.stringify({ front: `Why? ${question}`, back: first?.text ?? 'Nobody said.' });
 }
 
 function longWords(lines: Line[]): string[] {

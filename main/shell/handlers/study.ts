@@ -1,4 +1,5 @@
-import { registerHandler } from '../../core/ipc';
+import { done, registerHandler } from '../../core/ipc';
+import { deeperCard, explainCard, exploreStudyItem } from '../../study/cardHelp';
 import { cardSourceContext } from '../../study/cardSources';
 import { buildConceptRegistry } from '../../study/conceptRegistry';
 import { folderDashboard } from '../../study/folderDashboard';
@@ -11,6 +12,7 @@ import {
   resetProfile,
   setDailyGoal,
 } from '../../study/gamification';
+import { createManualCard, setCardNote } from '../../study/ownCards';
 import { gradeStudyItem } from '../../study/reviewState';
 import { buildStudyQueue, queueView } from '../../study/studyQueue';
 
@@ -34,6 +36,17 @@ export function registerStudyHandlers(): void {
     const { kind, pageByUtterance } = await cardSourceContext(sessionId);
     const utterancePage = Object.fromEntries(pageByUtterance);
     return { kind, ...(pageByUtterance.size > 0 && { utterancePage }) };
+  });
+
+  registerHandler('study:explainCard', ({ sessionId, ...card }) => explainCard(sessionId, card));
+  registerHandler('study:deeperCard', ({ sessionId, ...card }) => deeperCard(sessionId, card));
+  registerHandler('study:exploreItem', ({ sessionId, ...item }) =>
+    exploreStudyItem(sessionId, item),
+  );
+  registerHandler('study:createCard', createManualCard);
+  registerHandler('study:setCardNote', async (note) => {
+    await setCardNote(note);
+    return done;
   });
 
   registerHandler('gamification:profile', getProfile);
