@@ -1,9 +1,10 @@
 import { defineConfig } from 'vite';
-import { buildConstants } from './scripts/buildConstants.ts';
+import { buildConstants, noteEdition } from './scripts/buildConstants.ts';
 
 /** The script that stands in every window before its page: one classic file without imports. */
 export default defineConfig({
   define: buildConstants(),
+  plugins: [noteEdition],
   build: {
     outDir: 'dist/bridge',
     emptyOutDir: false,

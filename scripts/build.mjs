@@ -1,4 +1,4 @@
-import { readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { run } from './setup.mjs';
@@ -14,12 +14,19 @@ const SOURCES = [
   'package-lock.json',
 ];
 
-/** Builds into `dist/` unless nothing has changed since the last build. */
+/** Builds into `dist/` unless nothing has changed since the last build, nor the edition asked for. */
 export function buildIfChanged() {
-  if (newest('dist/bridge') > Math.max(...SOURCES.map(newest))) return;
+  const edition = process.env.ORBELO_EDITION ?? 'orbelo';
+  if (builtEdition() === edition && newest('dist/bridge') > Math.max(...SOURCES.map(newest)))
+    return;
   // Vite lists every file it wrote; only its errors matter here.
   const stdio = ['ignore', 'ignore', 'inherit'];
   if (run('npm', ['run', '--silent', 'build'], { stdio }) !== 0) process.exit(1);
+}
+
+function builtEdition() {
+  const path = join(ROOT, 'dist/bridge/edition');
+  return existsSync(path) ? readFileSync(path, 'utf8') : null;
 }
 
 function newest(path) {

@@ -1,11 +1,22 @@
 import { readFileSync } from 'node:fs';
+import type { Plugin } from 'vite';
+
+const EDITION = process.env.ORBELO_EDITION ?? 'orbelo';
 
 /** Values fixed when the program is built; `shared/build.ts` reads them. */
 export function buildConstants(): Record<string, string> {
   const { version } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
   return {
-    __ORBELO_EDITION__: JSON.stringify(process.env.ORBELO_EDITION ?? 'orbelo'),
+    __ORBELO_EDITION__: JSON.stringify(EDITION),
     __ORBELO_VERSION__: JSON.stringify(version),
     __ORBELO_BUILD_DATE__: JSON.stringify(new Date().toISOString()),
   };
 }
+
+/** Leaves the edition's name beside what was built, so that a start knows whether it is the one it wants. */
+export const noteEdition: Plugin = {
+  name: 'note-edition',
+  generateBundle() {
+    this.emitFile({ type: 'asset', fileName: 'edition', source: EDITION });
+  },
+};

@@ -15,6 +15,7 @@ import { reconcileIndex } from '../search/reconcile';
 import { removeTemporaryFiles } from '../store/leftovers';
 import { registerAllIpcHandlers } from './handlers/index';
 import { initMainI18n, resolveUiLanguage } from './i18n';
+import { offerLegalImport } from './legalImport';
 import { createWindow } from './mainWindow';
 import { serveMediaAddresses } from './mediaAddresses';
 import { installAppMenu } from './menu';
@@ -31,7 +32,6 @@ const LAST_REQUESTS_MS = 1000;
 
 /** Steps of areas that are still to be built, each called in its place in the order. */
 const toCome = {
-  offerLegalImport: async () => {},
   initAutoUpdater: () => {},
   startSync: async () => {},
 };
@@ -47,7 +47,7 @@ export async function startUp(): Promise<void> {
   platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
   registerAllIpcHandlers();
   await repairRecordings();
-  await attempt('legal import', toCome.offerLegalImport);
+  await attempt('legal import', offerLegalImport);
   await seedSamplesIfNeeded();
   const window = createWindow();
   platform.app.on('second-instance', () => window.show());

@@ -240,6 +240,32 @@ export async function detachSessionFromSpaceMismatchedFolders(
   );
 }
 
+/**
+ * Adds the folders of another profile, with those of their sessions that come along. A folder whose id
+ * is taken stays away, and what lay in it moves to the top level. Answers all folders.
+ */
+export async function takeInFolders(others: Folder[], sessionIds: string[]): Promise<Folder[]> {
+  const { folders } = await changeFolders((folders) => {
+    const taken = new Set(folders.map(({ id }) => id));
+    const news = others.filter(({ id }) => !taken.has(id));
+    const ids = new Set(news.map(({ id }) => id));
+    const cameAlong = new Set(sessionIds);
+    return [
+      ...folders,
+      ...news.map((folder) =>
+        folder.kind === 'manual'
+          ? {
+              ...folder,
+              parentId: ids.has(folder.parentId ?? '') ? folder.parentId : null,
+              sessionIds: folder.sessionIds.filter((id) => cameAlong.has(id)),
+            }
+          : folder,
+      ),
+    ];
+  });
+  return folders;
+}
+
 /** Writes only when a folder was added, removed or replaced by another record. */
 function changeFolders(change: (folders: Folder[]) => Folder[]): Promise<FoldersFile> {
   return changeJson(foldersPath(), FoldersFile, noFolders, (file) => {
