@@ -12,6 +12,7 @@ import { FolderEditDialog } from '../sidebar/FolderEditDialog';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
+import { CaseDashboard } from './CaseDashboard';
 import styles from './FolderBrowser.module.css';
 import { MeetingWorkspace } from './MeetingWorkspace';
 import { recordedSec, type Scope, scopeKey, sessionsIn, textsOf } from './scope';
@@ -108,6 +109,7 @@ export function FolderBrowser({
         </Button>
       )}
       {scope.kind === 'root' && spaceItems && <SpaceFigures items={spaceItems} folders={folders} />}
+      {scope.kind === 'folder' && <CaseDashboard folderId={scope.folder.id} />}
       {items && (
         <MeetingWorkspace
           key={scopeKey(scope, space)}
