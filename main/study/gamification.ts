@@ -63,7 +63,9 @@ async function awardXp(event: StudyEvent): Promise<GamificationDelta> {
 export async function getProfile(): Promise<GamificationProfile> {
   const read = await readJson(profilePath(), StoredProfile).catch(() => null);
   const profile = read?.state === 'ok' ? read.value : defaultProfile();
-  return rolledOver(profile) === profile ? profile : changeProfile((current) => current);
+  const today = rolledOver(profile);
+  // A full disk is no reason to show nothing.
+  return today === profile ? profile : changeProfile((current) => current).catch(() => today);
 }
 
 export function setDailyGoal(dailyGoal: number): Promise<GamificationProfile> {

@@ -8,6 +8,7 @@ import { RecordingProvider } from '../recording/RecordingProvider';
 import { Sidebar } from '../sidebar/Sidebar';
 import { COLLAPSED_SIDEBAR_WIDTH } from '../sidebar/sidebarLayout';
 import { useSidebarLayout } from '../sidebar/useSidebarLayout';
+import { CelebrationOverlay } from '../study/celebrations/CelebrationOverlay';
 import { cn } from '../ui/cn';
 import { TitleLayer } from '../ui/TitleLayer';
 import { ActiveJobsToast } from './ActiveJobsToast';
@@ -52,6 +53,7 @@ export function Shell() {
           </div>
           <PipelineProgressDialog />
           <ConfirmDialog />
+          <CelebrationOverlay />
           <TitleLayer />
         </div>
       </AiStatusProvider>

@@ -1,40 +1,51 @@
 import { useTranslation } from 'react-i18next';
+import { levelProgress, localDayKey, streakView } from '../../shared/gamification';
+import { useGamification } from '../data/gamification';
 import { useNavigate } from '../data/navigation';
 import { useSpaceFolders } from '../data/useFolders';
-import { Button } from '../ui/Button';
-import { Icon } from '../ui/Icon';
-import { Empty } from '../ui/messages';
-import './study.css';
+import { BadgeShelf } from './home/BadgeShelf';
+import { CoursesStrip } from './home/CoursesStrip';
+import { Ledger } from './home/LedgerEntry';
+import { DailyGoalRing, LevelRing, StreakFlame } from './home/ProgressFigures';
+import { QuestList } from './home/QuestList';
+import { ThemeHintCard } from './home/ThemeHintCard';
+import styles from './StudyHome.module.css';
 
-/** The landing page of the study space: the user's courses. */
+const HINT_FROM_LEVEL = 2;
+
+/** The landing page of the study space: how far one has come, and what to study next. */
 export function StudyHomeView() {
   const { t } = useTranslation();
+  const { profile } = useGamification();
   const courses = useSpaceFolders();
-  const { openFolder, startRecording } = useNavigate();
-  const record = (
-    <Button variant="secondary" size="sm" onClick={startRecording}>
-      {t('nav.newRecording')}
-    </Button>
-  );
+  const { openFolder } = useNavigate();
+  if (!profile) return <p className="boot page-loading">{t('common.loading')}</p>;
+
+  const { streak, todayStats, dailyGoal } = profile;
+  const progress = levelProgress(profile.totalXp);
   return (
-    <div className="page study-page">
-      <h1>{t('nav.studyHome')}</h1>
-      <h2>{t('gamification.courses.title')}</h2>
-      {courses.length === 0 ? (
-        <Empty text={t('gamification.courses.empty')}>{record}</Empty>
-      ) : (
-        <ul>
-          {courses.map((course) => (
-            <li key={course.id}>
-              <button type="button" className="course" onClick={() => openFolder(course.id)}>
-                <Icon name="graduation-cap" />
-                <b>{course.name}</b>
-                <Icon name="chevron-right" />
-              </button>
-            </li>
-          ))}
-        </ul>
-      )}
+    <div className={`page ${styles.home}`}>
+      <section className={styles.hero}>
+        <div>
+          <h1>{t('gamification.home.greeting')}</h1>
+          <p>{t('gamification.home.subtitle')}</p>
+        </div>
+        <div className={styles.figures}>
+          <LevelRing {...progress} />
+          <StreakFlame
+            current={streakView(streak, localDayKey()).displayCurrent}
+            longest={streak.longest}
+            freezes={streak.freezes}
+          />
+          <DailyGoalRing xpEarned={todayStats.xpEarned} dailyGoal={dailyGoal} />
+        </div>
+      </section>
+      {progress.level >= HINT_FROM_LEVEL && <ThemeHintCard />}
+      <Ledger>
+        <QuestList quests={profile.quests} />
+        <CoursesStrip courses={courses} onOpenCourse={openFolder} />
+        <BadgeShelf owned={profile.badges} />
+      </Ledger>
     </div>
   );
 }

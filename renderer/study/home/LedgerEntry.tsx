@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import styles from './LedgerEntry.module.css';
+
+/** A heading in the margin, and what it is about beside the line. */
+export function LedgerEntry({
+  title,
+  count,
+  children,
+}: {
+  title: string;
+  count?: string;
+  children: ReactNode;
+}) {
+  return (
+    <section className={styles.entry}>
+      <header>
+        <h2>{title}</h2>
+        {count && <span>{count}</span>}
+      </header>
+      <div>{children}</div>
+    </section>
+  );
+}
+
+export function Ledger({ children }: { children: ReactNode }) {
+  return <div className={styles.ledger}>{children}</div>;
+}
