@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { EntityKind } from '../../shared/relations';
 import type { TextKey } from '../../shared/translations';
@@ -7,9 +8,11 @@ import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
 import './directory.css';
 import { Portrait } from '../parts/Portrait';
-import { readProfile } from './entries';
+import { EntryEditor } from './editor/EntryEditor';
+import { isGone, readProfile } from './entries';
 
 const TEXTS: Record<
   EntityKind,
@@ -51,12 +54,13 @@ export function EntityDetailPage(props: { kind: 'organisation' | 'project'; id: 
 /** Who or what this is, and the sessions in which it came up. */
 function Profile({ kind, id }: { kind: EntityKind; id: string }) {
   const { t } = useTranslation();
-  const { open, openSession } = useNavigate();
-  const { value: profile, error } = useLoaded(
-    `${kind} ${id}`,
-    () => readProfile(kind, id),
-    anySession,
-  );
+  const { open, openSession, replaceView } = useNavigate();
+  const [isEditing, setIsEditing] = useState(false);
+  const {
+    value: profile,
+    error,
+    readAgain,
+  } = useLoaded(`${kind} ${id}`, () => readProfile(kind, id), anySession);
   const texts = TEXTS[kind];
   return (
     <div className="page directory">
@@ -72,7 +76,7 @@ function Profile({ kind, id }: { kind: EntityKind; id: string }) {
       {profile && (
         <>
           <header className="profile-head">
-            <Portrait kind={kind} entry={profile.entry} large />
+            <Portrait {...profile.entry} size={4} />
             <div>
               <h1>{profile.entry.name}</h1>
               <p className="dateline">
@@ -81,6 +85,10 @@ function Profile({ kind, id }: { kind: EntityKind; id: string }) {
                   .join(' · ')}
               </p>
             </div>
+            <Button variant="neutral" size="sm" onClick={() => setIsEditing(true)}>
+              <Icon name="pen" />
+              {t('common.edit')}
+            </Button>
           </header>
           {profile.entry.notes && <p className="prose profile-notes">{profile.entry.notes}</p>}
           <h2>{t(texts.sessions, { count: profile.sessions.length })}</h2>
@@ -101,6 +109,18 @@ function Profile({ kind, id }: { kind: EntityKind; id: string }) {
               </li>
             ))}
           </ul>
+          {isEditing && (
+            <EntryEditor
+              kind={kind}
+              entry={profile.entry}
+              onClose={() => setIsEditing(false)}
+              onSaved={async () => {
+                setIsEditing(false);
+                if (await isGone(kind, id)) replaceView({ kind: texts.list });
+                else await readAgain();
+              }}
+            />
+          )}
         </>
       )}
     </div>

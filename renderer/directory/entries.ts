@@ -1,42 +1,81 @@
+import type {
+  EntityProfile,
+  OrganisationWire,
+  PersonWire,
+  ProjectWire,
+} from '../../shared/contracts/directory';
 import { organisationLogoUrl, personPhotoUrl, projectCoverUrl } from '../../shared/mediaUrl';
 import type { EntityKind } from '../../shared/relations';
 import { invoke } from '../data/bridge';
-import type { DirectoryEntry } from '../parts/Portrait';
 
+/** A record of the directory, in the same shape whatever its kind. */
+export interface DirectoryEntry {
+  kind: EntityKind;
+  id: string;
+  name: string;
+  aliases?: string[];
+  notes?: string;
+  email?: string;
+  /** The address of its photo, logo or cover. */
+  picture?: string;
+}
+
+/** Names a record; enough to link it. */
+export type EntityRef = Pick<DirectoryEntry, 'kind' | 'id' | 'name'>;
+
+export const KINDS: readonly EntityKind[] = ['person', 'organisation', 'project'];
+
+/** In the order of the directory. */
 export async function listEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
-  const entries = await readEntries(kind);
-  return entries.sort((a, b) => a.name.localeCompare(b.name));
-}
-
-async function readEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
-  if (kind === 'person') {
-    const { people } = await invoke('people:list', {});
-    return people.map((person) => withPicture(person, person.photoFile, personPhotoUrl));
-  }
+  if (kind === 'person') return (await invoke('people:list', {})).people.map(personEntry);
   if (kind === 'organisation') {
-    const { organisations } = await invoke('organisations:list', {});
-    return organisations.map((one) => withPicture(one, one.logoFile, organisationLogoUrl));
+    return (await invoke('organisations:list', {})).organisations.map(organisationEntry);
   }
-  const { projects } = await invoke('projects:list', {});
-  return projects.map((project) => withPicture(project, project.coverFile, projectCoverUrl));
+  return (await invoke('projects:list', {})).projects.map(projectEntry);
 }
 
-/** One record, with the sessions that mention it. */
-export async function readProfile(kind: EntityKind, id: string) {
-  const { entity, sessions } = await invoke('entity:profile', { kind, id });
-  const entry =
-    entity.kind === 'person'
-      ? withPicture(entity.person, entity.person.photoFile, personPhotoUrl)
-      : entity.kind === 'organisation'
-        ? withPicture(entity.organisation, entity.organisation.logoFile, organisationLogoUrl)
-        : withPicture(entity.project, entity.project.coverFile, projectCoverUrl);
-  return { entry, sessions };
+/** All that is known of one record. */
+export async function readProfile(
+  kind: EntityKind,
+  id: string,
+): Promise<EntityProfile & { entry: DirectoryEntry }> {
+  const profile = await invoke('entity:profile', { kind, id });
+  return { ...profile, entry: entryOf(profile.entity) };
 }
 
-function withPicture(
-  entry: DirectoryEntry,
-  file: string | undefined,
-  address: (file: string) => string,
-): DirectoryEntry {
-  return file ? { ...entry, picture: address(file) } : entry;
+/** After an edit, which may have been its deletion. */
+export async function isGone(kind: EntityKind, id: string): Promise<boolean> {
+  const entries = await listEntries(kind).catch(() => null);
+  return entries !== null && !entries.some((entry) => entry.id === id);
+}
+
+function entryOf(entity: EntityProfile['entity']): DirectoryEntry {
+  if (entity.kind === 'person') return personEntry(entity.person);
+  if (entity.kind === 'organisation') return organisationEntry(entity.organisation);
+  return projectEntry(entity.project);
+}
+
+function personEntry(person: PersonWire): DirectoryEntry {
+  const { photoFile } = person;
+  return { kind: 'person', ...person, picture: photoFile && personPhotoUrl(photoFile) };
+}
+
+function organisationEntry(organisation: OrganisationWire): DirectoryEntry {
+  const { logoFile } = organisation;
+  const picture = logoFile && organisationLogoUrl(logoFile);
+  return { kind: 'organisation', ...organisation, picture };
+}
+
+function projectEntry(project: ProjectWire): DirectoryEntry {
+  const { coverFile } = project;
+  return { kind: 'project', ...project, picture: coverFile && projectCoverUrl(coverFile) };
+}
+
+/** Whether a search field's text is part of the name or of an alias. An empty one fits everybody. */
+export function matches(
+  { name, aliases = [] }: Omit<EntityRef, 'kind'> & { aliases?: string[] },
+  query: string,
+): boolean {
+  const wanted = query.trim().toLowerCase();
+  return [name, ...aliases].some((one) => one.toLowerCase().includes(wanted));
 }

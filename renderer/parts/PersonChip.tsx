@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { personPhotoUrl } from '../../shared/mediaUrl';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
+import { initialsOf, inkOf } from './faces';
 import styles from './PersonChip.module.css';
 
 /** A person in a line of others: a face and the name. */
@@ -31,7 +32,11 @@ export function PersonChip({
     <>
       <span
         className={cn('face', styles.face)}
-        style={photoFile ? { backgroundImage: `url("${personPhotoUrl(photoFile)}")` } : undefined}
+        style={
+          photoFile
+            ? { backgroundImage: `url("${personPhotoUrl(photoFile)}")` }
+            : { '--face': inkOf(name) }
+        }
         aria-hidden
       >
         {!photoFile && initialsOf(name)}
@@ -64,13 +69,4 @@ export function PersonChip({
       )}
     </span>
   );
-}
-
-/** Of the first and the last word, or the first two letters of an only one. */
-export function initialsOf(name: string): string {
-  const words = name.split(/\s+/).filter(Boolean);
-  const [first = '?'] = words;
-  const letters =
-    words.length > 1 ? [first, words.at(-1) ?? ''].map((word) => [...word][0]) : [...first];
-  return letters.slice(0, 2).join('').toUpperCase();
 }

@@ -1,48 +1,36 @@
 import type { EntityKind } from '../../shared/relations';
 import { cn } from '../ui/cn';
-import { Icon } from '../ui/Icon';
-import type { IconName } from '../ui/icons';
-import { initialsOf } from './PersonChip';
+import { initialOf, initialsOf, inkOf, KIND_HUE } from './faces';
 import styles from './Portrait.module.css';
 
-/** A record of the directory as its pages show it, whatever its kind. */
-export interface DirectoryEntry {
-  id: string;
+interface Pictured {
+  kind: EntityKind;
   name: string;
-  aliases?: string[];
-  notes?: string;
-  email?: string;
   picture?: string;
 }
 
-export const KIND_ICONS: Record<EntityKind, IconName> = {
-  person: 'user',
-  organisation: 'building',
-  project: 'briefcase',
-};
-
-/** The picture of a record; without one a person's initials, or the icon of its kind. */
-export function Portrait({
-  kind,
-  entry: { name, picture },
-  large = false,
-}: {
-  kind: EntityKind;
-  entry: DirectoryEntry;
-  large?: boolean;
-}) {
+/**
+ * The picture of a record, or its initials on a tint of its colour. People are round, organisations
+ * square, projects rounded. `size` is in rem.
+ */
+export function Portrait({ kind, name, picture, size = 1.75 }: Pictured & { size?: number }) {
   return (
     <span
-      className={cn(styles.portrait, large && styles.large, kind === 'person' && styles.round)}
+      className={cn(styles.portrait, styles[kind], size > 2 && styles.large, KIND_HUE[kind])}
+      style={{ '--size': `${size}rem`, ...(kind === 'person' && { '--pen': inkOf(name) }) }}
       aria-hidden
     >
-      {picture ? (
-        <img src={picture} alt="" />
-      ) : kind === 'person' ? (
-        initialsOf(name)
-      ) : (
-        <Icon name={KIND_ICONS[kind]} />
-      )}
+      {picture ? <img src={picture} alt="" loading="lazy" draggable={false} /> : initialsOf(name)}
+    </span>
+  );
+}
+
+/** The small round one beside a name in running lines. */
+export function Face({ name, picture }: Omit<Pictured, 'kind'>) {
+  const look = picture ? { backgroundImage: `url("${picture}")` } : { '--face': inkOf(name) };
+  return (
+    <span className="face" style={look} aria-hidden>
+      {!picture && initialOf(name)}
     </span>
   );
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { initialsOf } from './PersonChip';
+import { initialsOf } from './faces';
 
 test.each([
   ['Ada Marie Berg', 'AB'],

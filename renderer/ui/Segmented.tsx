@@ -1,5 +1,4 @@
-import { cn } from '../ui/cn';
-import styles from './choices.module.css';
+import type { ComponentProps } from 'react';
 
 /** One of two to four short texts. */
 export function Segmented<Value extends string>({
@@ -7,14 +6,15 @@ export function Segmented<Value extends string>({
   value,
   options,
   onChange,
+  ...props
 }: {
   label: string;
   value: Value;
   options: (readonly [Value, string])[];
   onChange: (value: Value) => void;
-}) {
+} & Pick<ComponentProps<'fieldset'>, 'disabled' | 'title'>) {
   return (
-    <fieldset className={cn('segmented', styles.words)} aria-label={label}>
+    <fieldset className="segmented segmented-words" aria-label={label} {...props}>
       {options.map(([option, text]) => (
         <button
           type="button"
