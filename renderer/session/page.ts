@@ -148,8 +148,6 @@ export interface SessionActions {
   summarize(outputLanguage?: string): Promise<void>;
   extractTasks(outputLanguage?: string): Promise<void>;
   extractDecisions(outputLanguage?: string): Promise<void>;
-  /** The same for any other type that a lens names. */
-  generateArtifact(artifactTypeId: string, outputLanguage?: string): Promise<void>;
   regenerateAll(artifactTypeIds: string[] | null, outputLanguage?: string): Promise<void>;
   selectViewLang(lang: string): Promise<void>;
   /** These two ask first. */

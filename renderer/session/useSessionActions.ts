@@ -130,7 +130,6 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
     summarize: (outputLanguage) => generateShown('summary', outputLanguage),
     extractTasks: (outputLanguage) => generateShown('tasks', outputLanguage),
     extractDecisions: (outputLanguage) => generateShown('decisions', outputLanguage),
-    generateArtifact: generateShown,
 
     async regenerateAll(artifactTypeIds, outputLanguage) {
       const { art, ai } = now();
