@@ -45,6 +45,9 @@ export const FAILURE_CODES = [
   /** Orbelo Cloud runs the prompts that it knows, and no others. */
   'cloud-unsupported',
 
+  /** No session, or none with anything that questions could be made from. */
+  'nothing-to-quiz',
+
   // Speech recognition.
   'no-sound',
   'no-speech',

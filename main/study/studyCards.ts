@@ -35,7 +35,7 @@ export async function cardTypeIds(): Promise<string[]> {
  * changed: a review of a large course asks for them after each pause.
  */
 export async function cardsOf(
-  { sessionId }: FolderMember,
+  { sessionId }: Pick<FolderMember, 'sessionId'>,
   typeIds: string[],
 ): Promise<SessionCards> {
   const stamp = await stampOf(sessionId, typeIds);

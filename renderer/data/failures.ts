@@ -28,6 +28,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'cloud-limit': 'failure.cloudLimit',
   'cloud-too-long': 'failure.cloudTooLong',
   'cloud-unsupported': 'failure.cloudUnsupported',
+  'nothing-to-quiz': 'failure.nothingToQuiz',
   'no-sound': 'failure.noSound',
   'no-speech': 'pipeline.progress.emptyTranscript',
   'no-transcript': 'failure.noTranscript',

@@ -241,6 +241,8 @@ interface Line {
 function replyTo({ system, user }: SeenChat): string {
   if (user.startsWith('Say "ok"')) return 'ok';
   if (system.startsWith('You are a translator')) return translation(system, user);
+  if (/^Create exactly \d+ quiz/.test(user)) return quiz(system, user);
+  if (system.startsWith("You grade a student's answer")) return grade(system, user);
   // Rules may stand in points too, before what is to be read.
   const lines = linesIn(`${system.split('\nSource:\n').at(-1)}\n${user}`);
   if (system.startsWith('You correct a transcript')) return corrections(system, user);
@@ -276,6 +278,52 @@ function items(lines: Line[], said: RegExp, member: string): string {
       sources: [`[${id}]`, 'u999999'],
     })),
   );
+}
+
+/**
+ * Questions about the flashcards, the concepts and the transcript's lines, with their answers, but for
+ * those that were asked. Every third one is open where that is allowed.
+ */
+function quiz(system: string, user: string): string {
+  const [, focus] = /has got wrong[^\n]*\n(.+)/.exec(system) ?? [];
+  const [, asked = ''] = /asked already[^\n]*\n([\s\S]*?)(?:\n\n|$)/.exec(system) ?? [];
+  const facts = [
+    ...[...system.matchAll(/^Q: (.+)\nA: (.+)$/gm)].map(([, front, back]) => [front, back]),
+    ...[...system.replace(asked, '').matchAll(/^- (.+?): (.+)$/gm)].map(([, term, text]) => [
+      `What is ${term}?`,
+      text,
+    ]),
+    ...linesIn(system)
+      .filter(({ id }) => id)
+      .map(({ id, text }) => [`What was said in ${id}?`, text, id]),
+  ];
+  const rounds = ['', ' Once more:', ' And again:', ' At last:'];
+  const questions = rounds.flatMap((round) =>
+    facts.map(([question, answer = '', id], number) => ({
+      question: `${focus ? `Deeper into ${focus}:` : ''}${round} ${question}`.trim(),
+      concept: question!.replace(/^What is |\?$/g, ''),
+      explanation: `It says: ${answer}`,
+      ...(id && { sources: [`[${id}]`] }),
+      ...(number % 3 === 2 && user.includes('open questions (at least')
+        ? { kind: 'open', expectedAnswer: answer }
+        : {
+            kind: 'mcq',
+            options: ['Nothing', answer, 'Something else', 'All of it'],
+            correctIndex: 1,
+          }),
+    })),
+  );
+  const fresh = questions.filter(({ question }) => !asked.includes(`- ${question.slice(0, 120)}`));
+  return JSON.stringify(fresh.slice(0, Number(/\d+/.exec(user))));
+}
+
+/** By how many of the expected answer's long words the student used. */
+function grade(system: string, user: string): string {
+  const expected = longWords([{ text: system.split('Expected answer: ')[1]! }]);
+  const [, answer = ''] = user.split('\n');
+  const used = expected.filter((word) => answer.includes(word));
+  const scorePct = Math.round((used.length / expected.length) * 100);
+  return JSON.stringify({ scorePct, feedback: `You said: ${used.join(', ') || 'nothing of it'}` });
 }
 
 /** Every name in the middle of a sentence is a person's. */

@@ -21,6 +21,7 @@ import { translateDecisions, translateSummary, translateTasks } from '../../ai/t
 import { done, registerHandler } from '../../core/ipc';
 import { gatherCarryOver } from '../../store/folderMembers';
 import { lensIdForExtraction } from '../../store/readings';
+import { warmQuizBank } from '../../study/quiz/sessionQuiz';
 
 /** Everything that a language model draws from a session. */
 export function registerGeneratorHandlers(): void {
@@ -95,14 +96,17 @@ export function registerGeneratorHandlers(): void {
     );
     return { items: artifact.items, ...meta };
   });
-  registerHandler('extractions:create', async ({ sessionId, lensId, label, outputLanguage }) => ({
-    extraction: await createReading(sessionId, lensId, label, outputLanguage),
-  }));
+  registerHandler('extractions:create', async ({ sessionId, lensId, label, outputLanguage }) => {
+    const extraction = await createReading(sessionId, lensId, label, outputLanguage);
+    void warmQuizBank(sessionId, extraction.id, { force: true, outputLanguage });
+    return { extraction };
+  });
   registerHandler(
     'extractions:run',
     async ({ sessionId, extractionId, lensId, outputLanguage }) => {
       const lens = lensId ?? (await lensIdForExtraction(sessionId, extractionId));
       await runExtractionLensPipeline(sessionId, extractionId, lens, outputLanguage);
+      void warmQuizBank(sessionId, extractionId, { force: true, outputLanguage });
       return done;
     },
   );

@@ -11,6 +11,7 @@ import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
 import { registerPermissionHandlers } from './permissions';
 import { registerProjectsHandlers } from './projects';
+import { registerQuizHandlers } from './quizzes';
 import { registerReadingHandlers } from './readings';
 import { registerRecordingHandlers } from './recording';
 import { registerRelationsHandlers } from './relations';
@@ -42,6 +43,7 @@ export function registerAllIpcHandlers(): void {
   registerLensHandlers();
   registerReadingHandlers();
   registerStudyHandlers();
+  registerQuizHandlers();
   registerTranscriptionHandlers();
   registerGeneratorHandlers();
   registerSettingsHandlers();
