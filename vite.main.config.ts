@@ -16,6 +16,7 @@ export default defineConfig({
         'worker-ai': 'main/worker-ai/index.ts',
         'video-helper': 'main/recording/capture/videoHelperProcess.ts',
         'search-index': 'main/search/thread/index.ts',
+        'study-material': 'main/study/material/thread/index.ts',
       },
       output: { entryFileNames: '[name].js' },
     },

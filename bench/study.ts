@@ -3,6 +3,8 @@ import { document, mention, writeSession } from '../main/store/testSessions';
 import { graphView } from '../main/study/folderGraph';
 import { studyView } from '../main/study/folderStudy';
 import { getCached } from '../main/study/folderViewCache';
+import { importAnkiDeck } from '../main/study/material/decks';
+import { writeDeckFile } from '../main/study/material/testFiles';
 import { gradeStudyItem } from '../main/study/reviewState';
 import { queueView } from '../main/study/studyQueue';
 import { artifact } from '../main/study/testArtifacts';
@@ -13,6 +15,9 @@ const SESSIONS = 100;
 /** Two hours of talk. */
 const UTTERANCES = 1200;
 const ITEMS = 40;
+const DECK_CARDS = 20_000;
+const TEXT =
+  'One or two sentences that say what it is, as a student would want to read them later.';
 const READINGS = {
   schemaVersion: 1,
   extractions: [{ id: 'primary', lensId: 'student', createdAt: '', updatedAt: '' }],
@@ -29,7 +34,15 @@ export default function (): Promise<BenchRow[]> {
       space: 'study',
       sessionIds,
     });
+    const cards = Array.from({ length: DECK_CARDS }, (_, number) => [
+      `What is <b>concept ${number}</b>?<br>&amp; why?`,
+      `<div>${TEXT}</div>`,
+    ]);
+    const filePath = await writeDeckFile('large.apkg', { notes: { Course: cards } }, 'new');
     return [
+      await measure(`import of a deck with ${DECK_CARDS} cards`, () =>
+        importAnkiDeck({ filePath }),
+      ),
       await measure(`graph of ${SESSIONS} lectures, first time`, () => getCached(graphView, id)),
       await measure('the same graph again', () => getCached(graphView, id)),
       await measure('their study items, first time', () => getCached(studyView, id)),
@@ -81,12 +94,10 @@ async function writeDeck(id: string): Promise<void> {
 async function writeLecture(number: number): Promise<string> {
   const id = `lecture-${number}`;
   const concept = (item: number) => `Concept ${(number * 7 + item) % 250}`;
-  const text =
-    'One or two sentences that say what it is, as a student would want to read them later.';
   const items: Record<string, (item: number) => Record<string, string>> = {
-    key_concepts: (item) => ({ term: concept(item), definition: text }),
-    topics: (item) => ({ name: `Topic ${number} ${item}`, summary: text }),
-    flashcards: (item) => ({ front: concept(item), back: text }),
+    key_concepts: (item) => ({ term: concept(item), definition: TEXT }),
+    topics: (item) => ({ name: `Topic ${number} ${item}`, summary: TEXT }),
+    flashcards: (item) => ({ front: concept(item), back: TEXT }),
     concept_relations: (item) => ({
       from: concept(item),
       relation: 'explains',

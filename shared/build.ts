@@ -22,6 +22,8 @@ export const BUILD = {
   },
   /** Speech-model files are taken from here: where the speech program's own documentation has them. */
   modelHub: 'https://huggingface.co',
+  /** Captions of lectures come from here. */
+  videoSite: 'https://www.youtube.com',
   /** The maker's public key (PEM) that update downloads are checked with; empty refuses every update. */
   updatePublicKey: '',
 } as const;

@@ -74,6 +74,15 @@ export const FAILURE_CODES = [
   'media-silent',
   'converter-missing',
 
+  // Study material.
+  /** A scanned document, for example: its pages are pictures. */
+  'no-text',
+  'anki-not-apkg',
+  'anki-new-format',
+  'anki-empty',
+  'youtube-fetch-failed',
+  'youtube-no-captions',
+
   /** No program on this computer takes a draft. */
   'mail-program-missing',
 ] as const;

@@ -42,7 +42,7 @@ export async function runExtractionLensPipeline(
   for (const step of steps.filter((step) => step !== 'mentions')) {
     try {
       // A first meeting has no developments, which takes no model to find out.
-      const { providerName } = await generate(step, sessionId, outputLanguage, extractionId);
+      const { providerName } = await generateStep(step, sessionId, outputLanguage, extractionId);
       hasAnswered ||= providerName !== 'none';
     } catch (error) {
       if (codeOf(error) === 'cancelled') throw error; // there is nothing left to write for
@@ -53,11 +53,12 @@ export async function runExtractionLensPipeline(
   if (failures.length > 0 && !hasAnswered) throw failures[0];
 }
 
-async function generate(
+/** Writes one thing that a lens lists. */
+export async function generateStep(
   artifactTypeId: string,
   sessionId: string,
-  outputLanguage: string | undefined,
-  extractionId: string,
+  outputLanguage?: string,
+  extractionId?: string,
 ): Promise<LlmCallMeta> {
   switch (artifactTypeId) {
     case 'summary':

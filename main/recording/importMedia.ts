@@ -7,7 +7,7 @@ import { SCHEMA_VERSION, type Session } from '../../shared/session';
 import { serializeSessionFile } from '../../shared/sessionFiles';
 import { atomicWriteFile } from '../core/files';
 import { cut, sessionDir, sessionsRoot } from '../store/foundations';
-import { newSessionId, rebuildTimeline, trackDir } from '../store/sessionFolder';
+import { newSessionId, rebuildTimeline, trackDir, UNFINISHED } from '../store/sessionFolder';
 import { sampleFrames } from './capture/importedFrames';
 import type { MediaTracks } from './capture/mediaTracks';
 import { storeImportedVideo } from './capture/video';
@@ -19,8 +19,6 @@ import { wavSeconds } from './sound/wav';
 export const MEDIA_EXTENSIONS = 'mp4 mov m4a mp3 aac caf aiff aif wav'.split(' ');
 const WITH_VIDEO = ['.mp4', '.mov'];
 
-/** The folder of an import that isn't whole yet; never that of a session. */
-const UNFINISHED = 'importing-';
 const SHORTEST_SEC = 0.1;
 const NO_SOUND = 'no audio found in the file (it may be video-only or an unsupported codec)';
 

@@ -2,11 +2,11 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { patchSettings } from '../core/settings';
+import { buildThread } from '../core/testThread';
 import { writeSession } from '../store/testSessions';
 import { semanticStatus, setSemantic } from './embeddings';
 import { reconcileIndex } from './reconcile';
 import { search } from './search';
-import { buildIndexThread } from './testThread';
 
 /** Stands in for the model server. Its models know these words as the same thing. */
 const ALIKE = ['invoice', 'bill', 'regning'];
@@ -41,7 +41,7 @@ function vectorOf(text: string): number[] {
 }
 
 beforeAll(async () => {
-  await buildIndexThread();
+  await buildThread('main/search/thread/index.ts', 'search-index.js');
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
   await patchSettings({ llm: { provider: 'ollama', ollamaUrl: `http://127.0.0.1:${port}` } });

@@ -3,16 +3,16 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
+import { buildThread } from '../core/testThread';
 import { sessionDir, userDataFile } from '../store/foundations';
 import { deleteSession } from '../store/sessions';
 import { document, mention, writeSession } from '../store/testSessions';
 import { setSemantic } from './embeddings';
 import { reconcileIndex } from './reconcile';
 import { type SearchOptions, search } from './search';
-import { buildIndexThread } from './testThread';
 
 beforeAll(async () => {
-  await buildIndexThread();
+  await buildThread('main/search/thread/index.ts', 'search-index.js');
   await mkdir(userDataFile('sqlite-vec'));
   await writeFile(userDataFile('sqlite-vec', 'vec0.so'), 'no library');
   vi.spyOn(platform.app, 'resourcesPath').mockReturnValue(userDataFile());

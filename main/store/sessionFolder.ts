@@ -12,6 +12,9 @@ export function trackDir(sessionId: string, track: Track): string {
   return join(sessionDir(sessionId), track);
 }
 
+/** Begins the name of a folder that isn't a whole session yet; never that of a session. */
+export const UNFINISHED = 'importing-';
+
 /** Such as "20250602T093000-a1b2c3": the UTC time and three random bytes. */
 export function newSessionId(now = new Date()): string {
   const time = now.toISOString().slice(0, 19).replace(/[-:]/g, '');

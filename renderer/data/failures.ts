@@ -47,6 +47,12 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'media-unreadable': 'failure.mediaUnreadable',
   'media-silent': 'failure.mediaSilent',
   'converter-missing': 'failure.converterMissing',
+  'no-text': 'gamification.add.emptyResult',
+  'anki-not-apkg': 'gamification.add.ankiNotApkg',
+  'anki-new-format': 'gamification.add.ankiNewFormat',
+  'anki-empty': 'gamification.add.ankiEmpty',
+  'youtube-fetch-failed': 'studyYoutube.quickFailed',
+  'youtube-no-captions': 'studyYoutube.noCaptions',
   'mail-program-missing': 'failure.mailProgramMissing',
 };
 

@@ -20,6 +20,7 @@ import { registerSessionItemHandlers } from './sessionItems';
 import { registerSessionsHandlers } from './sessions';
 import { registerSettingsHandlers } from './settings';
 import { registerStudyHandlers } from './study';
+import { registerStudyMaterialHandlers } from './studyMaterial';
 import { registerTranscriptionHandlers } from './transcription';
 import { registerUpdateHandlers } from './updates';
 import { registerWhisperModelHandlers } from './whisperModels';
@@ -44,6 +45,7 @@ export function registerAllIpcHandlers(): void {
   registerReadingHandlers();
   registerStudyHandlers();
   registerQuizHandlers();
+  registerStudyMaterialHandlers();
   registerTranscriptionHandlers();
   registerGeneratorHandlers();
   registerSettingsHandlers();

@@ -3,22 +3,23 @@ import { join } from 'node:path';
 import { build } from 'vite';
 import { vi } from 'vitest';
 import { platform } from '../../platform';
-import { userDataFile } from '../store/foundations';
+import { buildConstants } from '../../scripts/buildConstants';
 
-/** For tests: builds the index's thread from its sources, so that no old build is tested. */
-export async function buildIndexThread(): Promise<void> {
+/** For tests: builds a thread from its sources, so that no old build is tested. */
+export async function buildThread(source: string, script: string): Promise<void> {
   const appPath = platform.app.appPath();
-  const folder = userDataFile('app');
+  const folder = join(platform.app.userDataPath(), 'app');
   await build({
     configFile: false,
     logLevel: 'error',
+    define: buildConstants(),
     build: {
       ssr: true,
       outDir: join(folder, 'dist', 'main'),
       target: 'node20',
       rollupOptions: {
-        input: join(appPath, 'main/search/thread/index.ts'),
-        output: { entryFileNames: 'search-index.js' },
+        input: join(appPath, source),
+        output: { entryFileNames: script },
       },
     },
   });
