@@ -33,3 +33,11 @@ export function artifactTypeName(id: string, types: ArtifactType[], t: TFunction
   const own = types.find((type) => type.id === id)?.name;
   return t(NAME_KEYS[id] ?? `session.artifactTypes.${id}.name`, { defaultValue: own ?? id });
 }
+
+export function artifactFieldLabel(
+  typeId: string,
+  { key, label }: ArtifactType['fields'][number],
+  t: TFunction,
+): string {
+  return t(`session.artifactTypes.${typeId}.fields.${key}`, { defaultValue: label });
+}

@@ -27,6 +27,11 @@ export function useSessionItems(): SessionListItem[] {
   return useLoadedSessionItems() ?? NONE;
 }
 
+/** As the list knows it at this moment, for what happens beside a page. */
+export function titleOfSession(id: string): string | null {
+  return items.get()?.find(({ session }) => session.id === id)?.session.title ?? null;
+}
+
 async function load(): Promise<SessionListItem[]> {
   const known = items.get();
   const changed = known && outdated;

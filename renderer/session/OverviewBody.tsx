@@ -5,19 +5,22 @@ import { useNavigate } from '../data/navigation';
 import { CopyButton } from '../parts/CopyButton';
 import { type Eta, EtaBar } from '../parts/EtaBar';
 import { FailureLine } from '../parts/FailureLine';
+import { ArtifactNav } from './ArtifactNav';
 import { CarryOverPanel } from './CarryOverPanel';
+import { GenericArtifactsPanel } from './GenericArtifactsPanel';
 import { AddItemForm, DecisionRow, ReadOnlyWorkItem, TaskRow } from './itemRows';
 import { decisionsToPlainText, tasksToPlainText } from './minutes';
 import { OverviewCard } from './OverviewCard';
-import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
+import type { OverviewProps } from './page';
 import { RegenButton } from './RegenButton';
 import { SummaryBlock } from './SummaryBlock';
 import styles from './session.module.css';
 import { useEtaProgress } from './useEtaProgress';
+import { useGenericArtifacts } from './useGenericArtifacts';
 
 /** A meeting as it is read: its summary, and beside it what is to be done and what was decided. */
 export function OverviewBody({
-  sessionId,
+  session: { id: sessionId },
   genLang,
   art,
   actions,
@@ -26,20 +29,7 @@ export function OverviewBody({
   onPlay,
   tools,
   children,
-}: {
-  sessionId: string;
-  genLang: string | undefined;
-  art: SessionPageState;
-  actions: SessionActions;
-  derived: DerivedSessionView;
-  /** What the lens of the reading on show asks for; null while nobody knows. */
-  activeArtifactTypeIds: string[] | null;
-  onPlay: (sec: number) => void;
-  /** Stand below the lists. */
-  tools: ReactNode;
-  /** Stands below the summary; on a narrow page below the lists too. */
-  children: ReactNode;
-}) {
+}: OverviewProps) {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
   const { unreadable } = art;
@@ -48,6 +38,9 @@ export function OverviewBody({
     tasks: art.extractingTasks,
     decisions: art.extractingDecisions,
   });
+  const { currentExtractionId, extractions } = art;
+  const generic = useGenericArtifacts({ sessionId, currentExtractionId, extractions, genLang });
+  const hasFurther = generic.customTypeIds.length > 0;
   const isShown = (id: string) => activeArtifactTypeIds?.includes(id) ?? true;
   const isTranslated = art.viewLang !== 'original';
   const summary = isTranslated ? art.tSummary : art.summary;
@@ -82,9 +75,19 @@ export function OverviewBody({
         {art.carryOver.length > 0 && (
           <CarryOverPanel items={art.carryOver} onOpenSession={openSession} />
         )}
+        {hasFurther && (
+          <GenericArtifactsPanel
+            sessionId={sessionId}
+            transcript={art.transcript}
+            generic={generic}
+          />
+        )}
       </div>
-      {(isShown('tasks') || isShown('decisions')) && (
+      {(isShown('tasks') || isShown('decisions') || hasFurther) && (
         <aside className={styles.items}>
+          {hasFurther && (
+            <ArtifactNav artifactTypeIds={activeArtifactTypeIds ?? []} variant="default" />
+          )}
           {isShown('tasks') && (
             <WorkCard
               title={t('session.tasks.title')}

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react';
+import { type ComponentType, useCallback, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { languageCode } from '../../shared/choices';
 import type { SessionListItem } from '../../shared/records';
@@ -17,7 +17,8 @@ import { EditTab } from './EditTab';
 import { MoveToFolderDialog } from './MoveToFolderDialog';
 import { NotesDialog } from './NotesDialog';
 import { OverviewBody } from './OverviewBody';
-import { PRIMARY } from './page';
+import { type OverviewKind, overviewBodyFor } from './overviewBody';
+import { type OverviewProps, PRIMARY } from './page';
 import { RecordingBar } from './RecordingBar';
 import { SessionDetailHeader } from './SessionDetailHeader';
 import { hasToolsBeside, SessionReviewHero } from './SessionReviewHero';
@@ -31,6 +32,12 @@ import { usePlayerPlace } from './usePlayerPlace';
 import { useSessionActions } from './useSessionActions';
 import { useSessionArtifacts } from './useSessionArtifacts';
 import { useSessionMenu } from './useSessionMenu';
+
+const OVERVIEWS: Record<OverviewKind, ComponentType<OverviewProps>> = {
+  meetings: OverviewBody,
+  study: OverviewBody,
+  legal: OverviewBody,
+};
 
 /** The page of one session: what was said, and what the language model made of it. */
 export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSec?: number }) {
@@ -84,7 +91,9 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const playerApiRef = useRef<PlayerApi>(null);
   const hasSpeech = Boolean(transcript?.utterances.length);
   // What was written stands there before the transcript of hours has arrived.
-  const isReadable = art.isReadingLoaded && (transcript ? hasSpeech : art.summary !== null);
+  const isReadable =
+    art.isReadingLoaded && art.areReadingsKnown && (transcript ? hasSpeech : art.summary !== null);
+  const Overview = OVERVIEWS[overviewBodyFor(activeArtifactTypeIds)];
   const isOverview = art.activeTab === 'overview';
   const error = art.actionError ?? continuing.error ?? art.unreadable.transcript;
   return (
@@ -120,8 +129,8 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
           <SessionReviewHero {...{ item, art, actions, derived, isLive, playerApiRef }} />
         )}
         {isOverview && isReadable && (
-          <OverviewBody
-            {...{ sessionId, genLang, art, actions, derived, activeArtifactTypeIds }}
+          <Overview
+            {...{ session, genLang, art, actions, derived, activeArtifactTypeIds, playerApiRef }}
             onPlay={play}
             tools={
               !(player.isVisible && hasToolsBeside(item)) && (
@@ -130,7 +139,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
             }
           >
             {transcript && <Transcript transcript={transcript} moment={seekSec} onPlay={play} />}
-          </OverviewBody>
+          </Overview>
         )}
       </div>
       {!isOverview && (

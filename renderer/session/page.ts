@@ -1,3 +1,4 @@
+import type { ReactNode, RefObject } from 'react';
 import type { PersonWire } from '../../shared/contracts/directory';
 import type {
   CarriedTask,
@@ -7,8 +8,10 @@ import type {
 } from '../../shared/contracts/sessionItems';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import type { ExtractionMetaWire } from '../../shared/records';
+import type { Session } from '../../shared/session';
 import type { TranscriptProgress } from '../../shared/sessionFiles';
 import type { LanguageCode } from '../../shared/settings';
+import type { PlayerApi } from '../player/playerApi';
 import type { SaveState } from './delayedSave';
 
 // What the page of a session hands to its parts: what it shows (`art`), what can be done (`actions`),
@@ -75,6 +78,8 @@ export interface SessionPageValues {
   carryOver: CarriedTask[];
 
   extractions: ExtractionMetaWire[];
+  /** Until then nobody knows through which lens the session is read. */
+  areReadingsKnown: boolean;
   currentExtractionId: string;
 
   /** The language that the next text is written in; "auto" suits the meeting. */
@@ -156,6 +161,23 @@ export interface SessionActions {
   dismissPersonMentions(personId: string): Promise<void>;
   refreshMentions(): Promise<void>;
   refreshAttach(): Promise<void>;
+}
+
+/** What the overview of a reading is given, whichever lens it was written through. */
+export interface OverviewProps {
+  session: Session;
+  genLang: string | undefined;
+  art: SessionPageState;
+  actions: SessionActions;
+  derived: DerivedSessionView;
+  /** What the lens of the reading on show asks for; null when nobody knows. */
+  activeArtifactTypeIds: string[] | null;
+  playerApiRef: RefObject<PlayerApi | null>;
+  onPlay: (sec: number) => void;
+  /** What is done with the finished session, where that doesn't stand beside the player. */
+  tools: ReactNode;
+  /** The transcript. */
+  children: ReactNode;
 }
 
 export interface DerivedSessionView {

@@ -47,6 +47,7 @@ const START: Omit<SessionPageValues, 'langChoice' | 'sourceChoice'> = {
   people: [],
   carryOver: [],
   extractions: [],
+  areReadingsKnown: false,
   currentExtractionId: PRIMARY,
   outputLang: 'auto',
   translating: false,
@@ -115,7 +116,11 @@ export function createSessionPage(
   const readers = [
     createReader(() => readMentions(sessionId), show),
     createReader(() => invoke('people:list', {}), show),
-    createReader(() => invoke('extractions:list', { sessionId }), show),
+    createReader(
+      () => invoke('extractions:list', { sessionId }),
+      ({ extractions }) => show({ extractions, areReadingsKnown: true }),
+      () => show({ areReadingsKnown: true }),
+    ),
     createReader(
       () => invoke('tasks:carryOver', { sessionId }),
       ({ items }) => show({ carryOver: items }),

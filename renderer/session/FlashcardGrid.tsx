@@ -1,0 +1,71 @@
+import { type MouseEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import {
+  type CardMedia,
+  cardMediaFromFields,
+  type CardSource as Source,
+} from '../../shared/cardSources';
+import type { GenericArtifactItemWire } from '../../shared/records';
+import { CardAudio, CardImages } from '../study/cards/CardMedia';
+import { CardSource } from '../study/cards/CardSource';
+import { CardText } from '../study/cards/CardText';
+import styles from './artifacts.module.css';
+
+/** All cards of a deck, to be turned where they lie. */
+export function FlashcardGrid({
+  items,
+  sessionId,
+  resolveSource,
+}: {
+  items: Pick<GenericArtifactItemWire, 'id' | 'fields' | 'sources'>[];
+  sessionId?: string;
+  resolveSource?: (sources?: string[]) => Source;
+}) {
+  return (
+    <div className={styles.cards}>
+      {items.map(({ id, fields, sources }) => (
+        <Flashcard
+          key={id}
+          front={fields.front ?? ''}
+          back={fields.back ?? ''}
+          media={cardMediaFromFields(fields)}
+          sessionId={sessionId}
+          {...resolveSource?.(sources)}
+        />
+      ))}
+    </div>
+  );
+}
+
+export function Flashcard({
+  front,
+  back,
+  media,
+  sessionId,
+  ...source
+}: Source & { front: string; back: string; media: CardMedia; sessionId?: string }) {
+  const { t } = useTranslation();
+  const [isTurned, setIsTurned] = useState(false);
+  const images = isTurned ? media.backImages : media.frontImages;
+  const audio = isTurned ? media.backAudio : media.frontAudio;
+  return (
+    <div className={styles.card} data-turned={isTurned || undefined}>
+      <button
+        type="button"
+        aria-live="polite"
+        onClick={({ target }: MouseEvent<HTMLElement>) =>
+          // A link in its text leads where it says.
+          (target as Element).closest('a') || setIsTurned(!isTurned)
+        }
+      >
+        <small>{t(isTurned ? 'session.readings.answer' : 'session.readings.question')}</small>
+        <CardText text={isTurned ? back : front} />
+        {sessionId && images && <CardImages sessionId={sessionId} images={images} />}
+      </button>
+      {sessionId && audio && <CardAudio sessionId={sessionId} audio={audio} />}
+      <div className={styles.source}>
+        <CardSource sessionId={sessionId} {...source} />
+      </div>
+    </div>
+  );
+}

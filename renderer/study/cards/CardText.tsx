@@ -1,0 +1,12 @@
+import { MarkdownView } from '../../parts/MarkdownView';
+import { cn } from '../../ui/cn';
+import styles from './card.module.css';
+import { looksMarkdown } from './looksMarkdown';
+
+/** The text of a card: formatted when it is markdown, otherwise exactly as written. */
+export function CardText({ text, className }: { text: string; className?: string }) {
+  if (looksMarkdown(text)) {
+    return <MarkdownView source={text} className={cn(styles.formatted, className)} />;
+  }
+  return <span className={cn(styles.plain, className)}>{text}</span>;
+}
