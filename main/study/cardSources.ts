@@ -1,25 +1,10 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { CardSourceContext } from '../../shared/cardSources';
 import { readText } from '../core/files';
 import { sessionDir } from '../store/foundations';
 import { statOf } from '../store/keptFiles';
 import { utterancesOf } from './sourceTimes';
-
-/** What a session's cards were drawn from, and where in it each utterance stands. */
-export interface CardSourceContext {
-  kind: 'pdf' | 'recording' | 'text';
-  secByUtterance: Map<string, number>;
-  textByUtterance: Map<string, string>;
-  /** Empty unless the session is a document. Pages are counted from 1. */
-  pageByUtterance: Map<string, number>;
-}
-
-/** Where a card comes from: nothing, or one of these. */
-export interface CardSource {
-  pageNum?: number;
-  seekSec?: number;
-  sourceText?: string;
-}
 
 export async function cardSourceContext(sessionId: string): Promise<CardSourceContext> {
   const folder = sessionDir(sessionId);
@@ -49,23 +34,6 @@ export async function readUtterancePages(
   }
   const pages = Object.entries(document?.utterancePage ?? {});
   return new Map(pages.filter((entry): entry is [string, number] => typeof entry[1] === 'number'));
-}
-
-export function resolveCardSource(
-  sources: string[] | undefined,
-  context: CardSourceContext,
-): CardSource {
-  const ids = sources ?? [];
-  if (context.kind === 'text') {
-    const texts = ids.map((id) => context.textByUtterance.get(id)?.trim()).filter(Boolean);
-    return texts.length > 0 ? { sourceText: texts.join('\n\n') } : {};
-  }
-  const [places, field] =
-    context.kind === 'pdf'
-      ? ([context.pageByUtterance, 'pageNum'] as const)
-      : ([context.secByUtterance, 'seekSec'] as const);
-  const first = ids.find((id) => places.has(id));
-  return first === undefined ? {} : { [field]: places.get(first) };
 }
 
 async function hasMedia(sessionFolder: string): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { type CardSource, cardMediaFromFields, resolveCardSource } from '../../shared/cardSources';
 import type { StudyCard } from '../../shared/contracts/study';
 import { readVisibleItems } from '../store/artifacts';
 import { listArtifactTypes } from '../store/artifactTypes';
@@ -8,7 +9,7 @@ import type { FolderMember } from '../store/folderMembers';
 import { sessionDir } from '../store/foundations';
 import { statOf } from '../store/keptFiles';
 import { extractionDir, listExtractions } from '../store/readings';
-import { type CardSource, cardSourceContext, resolveCardSource } from './cardSources';
+import { cardSourceContext } from './cardSources';
 import { reviewItemKey } from './reviewState';
 
 /** A card as its session holds it, whether it was studied or not. */
@@ -77,16 +78,6 @@ async function readCards(sessionId: string, typeIds: string[]): Promise<Card[]> 
     }
   }
   return cards;
-}
-
-const MEDIA_FIELDS = ['frontImages', 'backImages', 'frontAudio', 'backAudio'] as const;
-
-/** Paths within the session's folder, a line each in the fields. Only the lists that hold one. */
-export function cardMediaFromFields(
-  fields: Record<string, string>,
-): Partial<Record<(typeof MEDIA_FIELDS)[number], string[]>> {
-  const lists = MEDIA_FIELDS.map((key) => [key, (fields[key] ?? '').split('\n').filter(Boolean)]);
-  return Object.fromEntries(lists.filter(([, paths]) => paths!.length > 0));
 }
 
 function withSources(sessionId: string, cards: Card[]): SessionCards {
