@@ -18,7 +18,12 @@ export function CardSource({ sessionId, ...source }: Source & { sessionId?: stri
   const [isOpen, setIsOpen] = useState(false);
   const opened = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (isOpen) opened.current?.scrollIntoView({ block: 'nearest' });
+    const { current: view } = opened;
+    if (!isOpen || !view) return;
+    // A page takes its height only once it has loaded.
+    const observer = new ResizeObserver(() => view.scrollIntoView({ block: 'nearest' }));
+    observer.observe(view);
+    return () => observer.disconnect();
   }, [isOpen]);
 
   const { pageNum, seekSec, sourceText } = source;
