@@ -1,3 +1,4 @@
+import { resolveCardSource } from '../../../shared/cardSources';
 import type { Transcript } from '../../../shared/sessionFiles';
 import { normaliseSourceIds } from '../../ai/structuredOutput';
 import { readSummary } from '../../ai/summary';
@@ -6,7 +7,7 @@ import { readTranscript } from '../../recording/transcription/transcriptFile';
 import { readVisibleItems } from '../../store/artifacts';
 import { assertSessionId } from '../../store/foundations';
 import { extractionOutputLanguage, PRIMARY_EXTRACTION_ID } from '../../store/readings';
-import { cardSourceContext, resolveCardSource } from '../cardSources';
+import { cardSourceContext } from '../cardSources';
 import { addToQuizBank, type Reading, readQuizBank } from './banks';
 import {
   buildQuizVars,
