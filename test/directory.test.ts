@@ -1,4 +1,5 @@
-import { rm } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { type RunningApp, startApp } from './app';
@@ -34,6 +35,43 @@ test('pictures are stored small: photos as squares, logos in their own shape', a
   await page.keyboard.press('Enter');
   await expect.poll(() => storedPicture(page)).toEqual([512, 256]);
 });
+
+test('a relation reads from both of its ends, and a role takes the place of its verb', async () => {
+  userData = await makeProfile();
+  await writeDirectory({ people: ['Ada Berg'], organisations: ['Kystlinjen'] });
+  app = await startApp({ userData });
+  const page = app.window;
+  await page.getByRole('button', { name: 'People', exact: true }).click();
+  await page.getByRole('main').getByText('Ada Berg').click();
+  await page.getByRole('button', { name: '+ Link…' }).click();
+  await page.keyboard.type('kyst');
+  await page.getByRole('dialog').getByText('Kystlinjen').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Link', exact: true }).click();
+  await page.getByRole('button', { name: 'Kystlinjen works at', exact: true }).click();
+
+  const employee = page.getByRole('listitem').filter({ hasText: 'Ada Berg' });
+  await employee.getByText('employs').waitFor();
+  await employee.hover();
+  await employee.getByRole('button', { name: /^Edit relation/ }).click();
+  await page.getByLabel('Role').fill('CTO');
+  await page.keyboard.press('Enter');
+  await employee.getByText('CTO').waitFor();
+  expect(await employee.getByText('employs').count()).toBe(0);
+});
+
+/** Each record gets the number of its name as its id: p0, o0, pr0. */
+async function writeDirectory(names: Record<string, string[]>): Promise<void> {
+  const at = '2026-01-01T00:00:00.000Z';
+  for (const [list, ofKind] of Object.entries(names)) {
+    const prefix = list === 'projects' ? 'pr' : list[0];
+    const records = ofKind.map((name, number) => ({
+      ...{ id: `${prefix}${number}`, name, createdAt: at, updatedAt: at },
+    }));
+    const file = JSON.stringify({ schemaVersion: 1, [list]: records });
+    await writeFile(join(userData, `${list}.json`), file);
+  }
+}
 
 /** Into the field that has the focus. */
 function pastePicture(page: Page, width: number, height: number): Promise<void> {

@@ -120,6 +120,9 @@ test('a find says where it stands, with a few words around it', async () => {
     totalMatches: 2,
     snippets: [{ kind: 'summary', text: 'Costs The certificate for R&D costs more' }],
   });
+  // A person is found under whatever name was linked to them.
+  const [linked] = await search('', { personId: 'p1' });
+  expect(linked).toMatchObject({ totalMatches: 1, snippets: [{ text: 'The boss' }] });
 });
 
 test('a sentence without blanks is cut between its characters', async () => {

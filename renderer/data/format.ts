@@ -40,6 +40,12 @@ export function formatDateTime(iso: string): string {
   return Number.isNaN(time) ? '—' : formatDate(time, { dateStyle: 'medium', timeStyle: 'short' });
 }
 
+/** Empty for a time that can't be read. */
+export function formatDay(iso: string, options?: Intl.DateTimeFormatOptions): string {
+  const time = Date.parse(iso);
+  return Number.isNaN(time) ? '' : formatDate(time, options);
+}
+
 /** A button's text without the sign that it begins with ("■ Stop"), where a drawn icon stands for it. */
 export function withoutSign(text: string): string {
   return text.replace(/^[^\p{L}\p{N}]+/u, '');

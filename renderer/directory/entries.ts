@@ -35,10 +35,9 @@ export async function listEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
 }
 
 /** All that is known of one record. */
-export async function readProfile(
-  kind: EntityKind,
-  id: string,
-): Promise<EntityProfile & { entry: DirectoryEntry }> {
+export type Profile = EntityProfile & { entry: DirectoryEntry };
+
+export async function readProfile(kind: EntityKind, id: string): Promise<Profile> {
   const profile = await invoke('entity:profile', { kind, id });
   return { ...profile, entry: entryOf(profile.entity) };
 }

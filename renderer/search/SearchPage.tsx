@@ -1,24 +1,21 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { SEARCH_KINDS } from '../../shared/choices';
-import type { SearchKind } from '../../shared/contracts/search';
 import { filterByFolder } from '../data/folders';
 import { useKeptState } from '../data/keptState';
 import { usePlace } from '../data/navigation';
 import { useSessionItems } from '../data/sessionItems';
 import { useSpaceFolders } from '../data/useFolders';
 import { FailureLine } from '../parts/FailureLine';
-import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import { Empty } from '../ui/messages';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
+import { ALL_KINDS, KindFilters } from './KindFilters';
 import { ResultList } from './ResultCard';
 import { SemanticHint } from './SemanticHint';
 import styles from './search.module.css';
 import { useSearch } from './useSearch';
 
-const ALL_KINDS: SearchKind[] = [...SEARCH_KINDS];
 const LIMIT = 100;
 
 export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
@@ -33,12 +30,6 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
     ...{ query: wanted, kinds, space, sessionIds },
     limit: LIMIT,
   });
-
-  // Something is always searched: the last kind can't be taken out.
-  const toggle = (kind: SearchKind) => {
-    const next = ALL_KINDS.filter((other) => kinds.includes(other) !== (other === kind));
-    if (next.length > 0) setKinds(next);
-  };
 
   return (
     <div className={cn('page', styles.page)}>
@@ -60,18 +51,7 @@ export function SearchPage({ initialQuery = '' }: { initialQuery?: string }) {
       </label>
       <div className={styles.filters}>
         <span>{t('search.inLabel')}</span>
-        {ALL_KINDS.map((kind) => (
-          <button
-            type="button"
-            key={kind}
-            className={cn('filter', KIND_COLOR[kind])}
-            aria-pressed={kinds.includes(kind)}
-            onClick={() => toggle(kind)}
-          >
-            <span className="pen" />
-            {t(KIND_LABEL_KEY[kind])}
-          </button>
-        ))}
+        <KindFilters kinds={kinds} onChange={setKinds} />
         <FolderChoice value={folderId} onChange={setFolderId} />
         {searching && (
           <span className={styles.waiting} role="status">

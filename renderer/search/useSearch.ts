@@ -13,7 +13,7 @@ const NOTHING: SearchState = { results: null, searching: false, error: null };
 const DELAY_MS = 180;
 
 /**
- * Asks once for each pause in typing; nothing for an empty query. Earlier results stay until the next
+ * Asks once for each pause in typing; nothing for an empty query, unless it is about a person. Earlier results stay until the next
  * answer, and answers to a query that has changed are dropped. `sessionIds` stand in one text, so that a
  * list that was read again searches only when it holds others.
  */
@@ -22,18 +22,22 @@ export function useSearch({
   kinds,
   space,
   limit,
+  personId,
   sessionIds,
 }: Omit<ChannelInput<'search:run'>, 'sessionIds'> & { sessionIds?: string }): SearchState {
   const [state, setState] = useState(NOTHING);
   useEffect(() => {
-    if (!query) return setState(NOTHING);
+    if (!query && !personId) return setState(NOTHING);
     setState(({ results }) => ({ results, searching: true, error: null }));
     let current = true;
     const timer = setTimeout(async () => {
       let next: Partial<SearchState>;
       try {
         const among = sessionIds?.split(' ').filter(Boolean);
-        next = await invoke('search:run', { query, kinds, limit, space, sessionIds: among });
+        next = await invoke('search:run', {
+          ...{ query, kinds, limit, space, personId },
+          sessionIds: among,
+        });
       } catch (error) {
         next = { error };
       }
@@ -43,6 +47,6 @@ export function useSearch({
       current = false;
       clearTimeout(timer);
     };
-  }, [query, kinds, space, limit, sessionIds]);
+  }, [query, kinds, space, limit, personId, sessionIds]);
   return state;
 }

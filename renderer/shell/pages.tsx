@@ -26,7 +26,7 @@ const PAGES: { [Kind in View['kind']]: () => Promise<Page<Kind>> } = {
   },
   people: async () => (await import('../directory/DirectoryPage')).PeoplePage,
   person: async () => {
-    const { PersonDetailPage } = await import('../directory/ProfilePage');
+    const { PersonDetailPage } = await import('../directory/PersonDetailPage');
     return ({ view }) => <PersonDetailPage personId={view.id} />;
   },
   organisations: () => directoryOf('organisation'),
@@ -45,7 +45,7 @@ async function directoryOf(kind: 'organisation' | 'project') {
 }
 
 async function profileOf(kind: 'organisation' | 'project') {
-  const { EntityDetailPage } = await import('../directory/ProfilePage');
+  const { EntityDetailPage } = await import('../directory/EntityDetailPage');
   return ({ view }: { view: { id: string } }) => <EntityDetailPage kind={kind} id={view.id} />;
 }
 

@@ -189,16 +189,18 @@ function chunksOf({ db }: Index, { kinds }: Among, session: number): ChunkRow[] 
 function placesIn(
   index: Index,
   among: Among,
-  { beginnings, person }: Wanted,
+  { words: asked, beginnings, person }: Wanted,
   session: number,
   alike: number[],
 ): Pick<SearchResult, 'totalMatches' | 'snippets'> {
+  // When only a person is asked for, being linked to them is enough, whatever they're called there.
+  const fewest = person && asked.length === 0 ? 1 : 0;
   const chunks = chunksOf(index, among, session)
     .filter((chunk) => !person || person.isNamedIn(chunk))
-    .map((chunk) => ({
-      ...chunk,
-      words: beginnings.filter((beginning) => beginning.test(chunk.text)).length,
-    }));
+    .map((chunk) => {
+      const words = beginnings.filter((beginning) => beginning.test(chunk.text)).length;
+      return { ...chunk, words: Math.max(words, fewest) };
+    });
   const most = Math.max(...chunks.map(({ words }) => words));
   const byWord = chunks.filter(({ words }) => words > 0).sort((a, b) => b.words - a.words);
   const byMeaning = alike.map((id) => chunks.find((chunk) => chunk.id === id)!);

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import type { RelationTypeWire } from '../../../shared/records';
+import type { EnrichedRelationWire, RelationTypeWire } from '../../../shared/records';
 import type { EntityKind } from '../../../shared/relations';
 import { invoke } from '../../data/bridge';
 import { createStore, useStore } from '../../data/createStore';
@@ -41,4 +41,16 @@ export function typesForPair(
   return types.filter(
     ({ aKind, bKind }) => (aKind === one && bKind === other) || (aKind === other && bKind === one),
   );
+}
+
+/** How a relation reads from where one stands, and from its other end. Of a deleted type only the id is left. */
+export function verbsOf(
+  { relation, reversed }: Pick<EnrichedRelationWire, 'relation' | 'reversed'>,
+  type: RelationTypeWire | undefined,
+): { verb: string; inverse?: string } {
+  if (!type) return { verb: relation.type };
+  const { forwardVerb, inverseVerb } = type;
+  return reversed
+    ? { verb: inverseVerb, inverse: forwardVerb }
+    : { verb: forwardVerb, inverse: inverseVerb };
 }
