@@ -52,4 +52,13 @@ test('due cards are told when they fall due, unless reminders are off', async ()
   expect(await told(new Date(2026, 3, 2, 21))).toEqual([]);
   await patchSettings({ studyReminders: { enabled: true, hour: 21 } });
   expect(await told(new Date(2026, 3, 2, 21))).toHaveLength(1);
+
+  // A click leads to the window the user knows, not to the hidden one that records.
+  const window = (query: object) => ({ query, show: vi.fn(), focus: vi.fn(), send: vi.fn() });
+  const [hidden, main] = [window({ capture: '1' }), { ...window({}), isMinimized: () => false }];
+  vi.spyOn(platform.windows, 'all').mockReturnValue([hidden, main] as never[]);
+  show.mock.lastCall![1]!();
+  expect(hidden.show).not.toHaveBeenCalled();
+  expect(main.show).toHaveBeenCalled();
+  expect(main.send).toHaveBeenCalledWith(expect.stringContaining('study:openHome'), {});
 });

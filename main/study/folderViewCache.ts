@@ -91,7 +91,8 @@ async function signatureOf(view: FolderView<unknown>, members: FolderMember[]): 
     const folder = sessionDir(sessionId);
     const readings = join(folder, 'extractions');
     const times = [await timesIn(folder, [...view.sessionFiles, ...artifacts])];
-    for (const id of await namesIn(readings)) {
+    // Most sessions have one reading only.
+    for (const id of (await statOf(readings)) ? await namesIn(readings) : []) {
       times.push(await timesIn(join(readings, id), artifacts));
     }
     return [sessionId, title, times];

@@ -101,7 +101,8 @@ function withSources(sessionId: string, cards: Card[]): SessionCards {
 async function stampOf(sessionId: string, typeIds: string[]): Promise<string> {
   const folder = sessionDir(sessionId);
   const files = typeIds.map((id) => `${id}.json`);
-  const readings = await readdir(join(folder, 'extractions')).catch(() => []);
+  const others = join(folder, 'extractions');
+  const readings = (await statOf(others)) ? await readdir(others) : [];
   const paths = [
     ...SOURCE_FILES.map((name) => join(folder, name)),
     ...[folder, ...readings.map((id) => extractionDir(sessionId, id))].flatMap((reading) =>
