@@ -9,6 +9,7 @@ import { sessionsBus } from '../data/sessionsBus';
 import { useSpaceFolders } from '../data/useFolders';
 import { ToolButton } from '../parts/ToolButton';
 import { FolderEditDialog } from '../sidebar/FolderEditDialog';
+import { QuizLauncher } from '../study/quiz/QuizLauncher';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
@@ -90,6 +91,16 @@ export function FolderBrowser({
           </h1>
           {items && <p>{t('folder.sessionCount', { count: items.length })}</p>}
         </div>
+        {manual && space === 'study' && items && items.length > 0 && (
+          <QuizLauncher
+            scope={{ kind: 'folder', folderId: manual.id }}
+            trigger={(open) => (
+              <Button variant="outline" size="sm" onClick={open}>
+                {t('folder.quizCourse')}
+              </Button>
+            )}
+          />
+        )}
       </header>
       {isEditing && manual && (
         <FolderEditDialog

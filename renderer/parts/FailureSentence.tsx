@@ -10,16 +10,19 @@ export interface ShownFailure {
   of: unknown;
   /** The key of what to say when the failure has no sentence of its own. */
   otherwise?: TextKey;
+  /** The key of a sentence that takes this one in, as `{{error}}`. */
+  within?: 'quiz.generationFailed' | 'quiz.gradingFailed';
 }
 
 /** Any failure as one plain sentence, with the program's own words behind it. */
 export function FailureSentence({
   of: failure,
   otherwise = 'pipeline.progress.errorTitle',
+  within,
   children,
 }: ShownFailure & { children?: ReactNode }) {
   const { t } = useTranslation();
-  const { sentence = otherwise, link, details } = explain(failure);
+  const { sentence, link, details } = explain(failure);
   return (
     <ErrorLine
       below={
@@ -40,7 +43,7 @@ export function FailureSentence({
         </>
       }
     >
-      {t(sentence)}
+      {within ? t(within, { error: sentence ? t(sentence) : '' }) : t(sentence ?? otherwise)}
     </ErrorLine>
   );
 }

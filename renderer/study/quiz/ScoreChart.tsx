@@ -1,0 +1,90 @@
+import { useTranslation } from 'react-i18next';
+import { formatDate } from '../../data/i18n';
+import styles from './history.module.css';
+
+export interface ChartPoint {
+  /** ISO time. */
+  date: string;
+  scorePct: number;
+  label?: string;
+}
+
+const WIDTH = 400;
+const LEFT = 30;
+const RIGHT = WIDTH - 8;
+const TOP = 8;
+const BOTTOM_MARGIN = 18;
+
+/** Scores over time, in the order given. */
+export function ScoreChart({ points, height = 120 }: { points: ChartPoint[]; height?: number }) {
+  const { t } = useTranslation();
+  if (points.length === 0) return null;
+  const yOf = scale(height);
+  const places = chartPlaces(points, height);
+  const [first, last] = [points[0]!, points.at(-1)!];
+  const labels = points.map(
+    ({ date, scorePct, label }) =>
+      `${shortDate(date)} — ${Math.round(scorePct)}%${label ? ` — ${label}` : ''}`,
+  );
+  return (
+    <svg
+      className={styles.chart}
+      viewBox={`0 0 ${WIDTH} ${height}`}
+      style={{ maxHeight: height }}
+      role="img"
+      aria-label={`${t('quiz.history.title')}: ${labels.join(', ')}`}
+    >
+      {[0, 50, 100].map((scorePct) => (
+        <g key={scorePct}>
+          <line
+            x1={LEFT}
+            x2={RIGHT}
+            y1={yOf(scorePct)}
+            y2={yOf(scorePct)}
+            strokeDasharray={scorePct > 0 ? '3 3' : undefined}
+          />
+          <text x={LEFT - 5} y={yOf(scorePct)} textAnchor="end" dominantBaseline="middle">
+            {scorePct}%
+          </text>
+        </g>
+      ))}
+      <path d={`M${places.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join('L')}`} />
+      {places.map(({ x, y }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place in the row
+        <circle key={index} cx={x} cy={y} r="3">
+          <title>{labels[index]}</title>
+        </circle>
+      ))}
+      <text x={LEFT} y={height - 5}>
+        {shortDate(first.date)}
+      </text>
+      {points.length > 1 && (
+        <text x={RIGHT} y={height - 5} textAnchor="end">
+          {shortDate(last.date)}
+        </text>
+      )}
+    </svg>
+  );
+}
+
+/** A single point stands in the middle. */
+export function chartPlaces(
+  points: Pick<ChartPoint, 'scorePct'>[],
+  height: number,
+): { x: number; y: number }[] {
+  const yOf = scale(height);
+  return points.map(({ scorePct }, index) => ({
+    x: LEFT + (points.length > 1 ? index / (points.length - 1) : 0.5) * (RIGHT - LEFT),
+    y: yOf(scorePct),
+  }));
+}
+
+function scale(height: number): (scorePct: number) => number {
+  const bottom = height - BOTTOM_MARGIN;
+  return (scorePct) => bottom - (scorePct / 100) * (bottom - TOP);
+}
+
+function shortDate(iso: string): string {
+  const time = Date.parse(iso);
+  return Number.isNaN(time) ? '' : formatDate(time, { month: 'short', day: 'numeric' });
+}
