@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { levelProgress, localDayKey, streakView } from '../../shared/gamification';
 import { useGamification } from '../data/gamification';
@@ -9,6 +10,7 @@ import { Ledger } from './home/LedgerEntry';
 import { DailyGoalRing, LevelRing, StreakFlame } from './home/ProgressFigures';
 import { QuestList } from './home/QuestList';
 import { ThemeHintCard } from './home/ThemeHintCard';
+import { AddMaterialDialog } from './material/AddMaterialDialog';
 import styles from './StudyHome.module.css';
 
 const HINT_FROM_LEVEL = 2;
@@ -19,6 +21,7 @@ export function StudyHomeView() {
   const { profile } = useGamification();
   const courses = useSpaceFolders();
   const { openFolder } = useNavigate();
+  const [isAdding, setIsAdding] = useState(false);
   if (!profile) return <p className="boot page-loading">{t('common.loading')}</p>;
 
   const { streak, todayStats, dailyGoal } = profile;
@@ -43,9 +46,21 @@ export function StudyHomeView() {
       {progress.level >= HINT_FROM_LEVEL && <ThemeHintCard />}
       <Ledger>
         <QuestList quests={profile.quests} />
-        <CoursesStrip courses={courses} onOpenCourse={openFolder} />
+        <CoursesStrip
+          courses={courses}
+          onOpenCourse={openFolder}
+          onAddMaterial={() => setIsAdding(true)}
+        />
         <BadgeShelf owned={profile.badges} />
       </Ledger>
+      <AddMaterialDialog
+        open={isAdding}
+        onOpenChange={setIsAdding}
+        onDone={({ folderId }) => {
+          setIsAdding(false);
+          openFolder(folderId);
+        }}
+      />
     </div>
   );
 }

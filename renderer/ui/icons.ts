@@ -42,6 +42,7 @@ export const ICONS = {
   minimise: 'M9 4.5V9H4.5M19.5 9H15V4.5M15 19.5V15h4.5M4.5 15H9v4.5',
   maximise: 'M4.5 9V4.5H9M15 4.5h4.5V9M19.5 15v4.5H15M9 19.5H4.5V15',
   theater: 'M3.5 6.5h17v11h-17z',
+  clipboard: 'M9 3.5h6v3.5H9zM9 5H5.5v15.5h13V5H15M8.5 12h7M8.5 16h4.5',
   copy: 'M8.5 8.5h11v11h-11zM15.5 8.5v-4h-11v11h4',
   refresh: 'M19.5 12a7.5 7.5 0 1 1-2.3-5.4M19.5 4v4.5H15',
   check: 'm5 12.5 4.7 4.7L19 7.5',

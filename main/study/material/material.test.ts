@@ -1,6 +1,7 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pdfOf } from '../../../test/lecture';
 import type { ModelServer } from '../../../test/standIn/modelServer';
 import { startVideoSite } from '../../../test/standIn/videoSite';
 import { pushLlmConfigToWorker } from '../../ai/llmConfig';
@@ -13,7 +14,7 @@ import { sessionDir, sessionsRoot, userDataFile } from '../../store/foundations'
 import { listExtractions } from '../../store/readings';
 import { importAnkiDeck } from './decks';
 import { addDocumentStudyMaterial, addTextStudyMaterial } from './documents';
-import { pdfOf, type TestDeck, writeDeckFile, zstdOfZeros } from './testFiles';
+import { type TestDeck, writeDeckFile, zstdOfZeros } from './testFiles';
 import { unzstd, writeUpTo } from './thread/unpack';
 import { addYoutubeStudyMaterial } from './videos';
 import { writeZipFile } from './zipWriter';

@@ -2,34 +2,6 @@ import Database from 'better-sqlite3';
 import { userDataFile } from '../../store/foundations';
 import { writeZipFile, type ZipEntryInput } from './zipWriter';
 
-/** For tests: a PDF with a page for each text. */
-export function pdfOf(texts: string[]): Buffer {
-  const pages = texts.map((_, index) => `${4 + 2 * index} 0 R`).join(' ');
-  const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
-    `<< /Type /Pages /Kids [${pages}] /Count ${texts.length} >>`,
-    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
-    ...texts.flatMap((text, index) => {
-      const content = `BT /F1 12 Tf 50 700 Td (${text}) Tj ET`;
-      return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> >> /Contents ${5 + 2 * index} 0 R >>`,
-        `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
-      ];
-    }),
-  ];
-  let pdf = '%PDF-1.4\n';
-  const places = objects.map((object, index) => {
-    const place = `${pdf.length}`.padStart(10, '0');
-    pdf += `${index + 1} 0 obj\n${object}\nendobj\n`;
-    return `${place} 00000 n \n`;
-  });
-  const table = pdf.length;
-  const size = objects.length + 1;
-  pdf += `xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}`;
-  pdf += `trailer << /Size ${size} /Root 1 0 R >>\nstartxref\n${table}\n%%EOF`;
-  return Buffer.from(pdf, 'latin1');
-}
-
 export interface TestDeck {
   /** The fields of each note, by the name of its deck. */
   notes: Record<string, string[][]>;

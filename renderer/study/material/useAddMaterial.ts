@@ -1,0 +1,145 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ChannelReply } from '../../../shared/contracts';
+import { invoke } from '../../data/bridge';
+import { sessionsBus } from '../../data/sessionsBus';
+
+export type MaterialMode = 'text' | 'file' | 'anki';
+
+export interface Material {
+  mode: MaterialMode;
+  /** Empty: a new course, of the name that was typed. */
+  courseId: string;
+  courseName: string;
+  title: string;
+  text: string;
+  filePath: string;
+  pageStart: string;
+  pageEnd: string;
+}
+
+const NOTHING: Material = {
+  mode: 'text',
+  courseId: '',
+  courseName: '',
+  title: '',
+  text: '',
+  filePath: '',
+  pageStart: '',
+  pageEnd: '',
+};
+
+export type NewDeck = Pick<
+  ChannelReply<'study:addText'>,
+  'folderId' | 'sessionId' | 'cardCount' | 'gamification'
+> & { skippedMedia?: number };
+
+export type Outcome =
+  | { state: 'done'; deck: NewDeck }
+  /** There is a session, but it has no cards. */
+  | { state: 'empty'; deck: NewDeck; material: string }
+  | { state: 'failed'; failure: unknown };
+
+/** How long one may read that the deck is ready. */
+const DONE_MS = 1500;
+const DONE_WITH_NOTICE_MS = 3500;
+
+/** What is typed and chosen in the dialog, which stays when it closes, and what became of it. */
+export function useAddMaterial({
+  lockedCourseId = '',
+  onDone,
+}: {
+  lockedCourseId?: string;
+  onDone: (deck: NewDeck) => void;
+}) {
+  const { t } = useTranslation();
+  const [material, setMaterial] = useState(NOTHING);
+  const [isBusy, setIsBusy] = useState(false);
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  const change = (changes: Partial<Material>) => setMaterial({ ...material, ...changes });
+  const { mode, courseName, filePath } = material;
+  const courseId = lockedCourseId || material.courseId;
+
+  const hasInput = mode === 'text' ? material.text.trim() !== '' : filePath !== '';
+  const canSubmit = !isBusy && hasInput && (courseId !== '' || courseName.trim() !== '');
+
+  const submit = async () => {
+    if (!canSubmit) return;
+    setIsBusy(true);
+    setOutcome(null);
+    const what = JSON.stringify(material);
+    try {
+      const deck =
+        outcome?.state === 'empty' && outcome.material === what
+          ? await drawCards(outcome.deck)
+          : await addMaterial(
+              courseId ? { folderId: courseId } : { courseName: courseName.trim() },
+              material,
+              t('gamification.add.untitledDeck'),
+            );
+      sessionsBus.emit();
+      // Whatever is added next goes to the same course, and makes no second one of its name.
+      const next = { ...material, courseId: lockedCourseId ? '' : deck.folderId };
+      setMaterial((now) => ({ ...now, courseId: next.courseId }));
+      if (deck.cardCount > 0) {
+        setOutcome({ state: 'done', deck });
+        setTimeout(() => onDone(deck), deck.skippedMedia ? DONE_WITH_NOTICE_MS : DONE_MS);
+      } else {
+        setOutcome({ state: 'empty', deck, material: JSON.stringify(next) });
+      }
+    } catch (failure) {
+      setOutcome({ state: 'failed', failure });
+    }
+    setIsBusy(false);
+  };
+
+  return {
+    material,
+    change,
+    isBusy,
+    outcome,
+    canSubmit,
+    submit,
+    chooseMode: (mode: MaterialMode) => {
+      change({ mode, filePath: '' });
+      if (outcome?.state === 'failed') setOutcome(null);
+    },
+    chooseFile: async () => {
+      const dialog = mode === 'anki' ? 'dialog:openAnkiDeck' : 'dialog:openDocument';
+      const { filePath } = await invoke(dialog, {}).catch(() => ({ filePath: null }));
+      if (filePath) change({ filePath, pageStart: '', pageEnd: '' });
+    },
+    startAnew: () => setOutcome(null),
+  };
+}
+
+function addMaterial(
+  course: { folderId: string } | { courseName: string },
+  { mode, title, text, filePath, pageStart, pageEnd }: Material,
+  untitled: string,
+): Promise<NewDeck> {
+  switch (mode) {
+    case 'text':
+      return invoke('study:addText', { ...course, title: title.trim() || untitled, text });
+    case 'file': {
+      const pages = isPdf(filePath) && {
+        ...(pageStart && { pageStart: Number(pageStart) }),
+        ...(pageEnd && { pageEnd: Number(pageEnd) }),
+      };
+      return invoke('study:addDocument', { ...course, filePath, ...pages });
+    }
+    case 'anki':
+      return invoke('study:addAnki', { ...course, filePath });
+  }
+}
+
+/** Another try for a session that is there already. */
+async function drawCards(deck: NewDeck): Promise<NewDeck> {
+  const { sessionId } = deck;
+  const { items } = await invoke('artifact:generate', { sessionId, artifactTypeId: 'flashcards' });
+  return { ...deck, cardCount: items.length };
+}
+
+export function isPdf(filePath: string): boolean {
+  return filePath.toLowerCase().endsWith('.pdf');
+}
