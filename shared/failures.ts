@@ -83,6 +83,8 @@ export const FAILURE_CODES = [
   'youtube-fetch-failed',
   'youtube-no-captions',
 
+  /** A Word file takes only so much. */
+  'document-too-long',
   /** No program on this computer takes a draft. */
   'mail-program-missing',
 ] as const;

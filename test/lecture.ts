@@ -11,16 +11,16 @@ export interface Item {
   sources?: string[];
 }
 
-/** Makes the session a lecture that was read for studying. */
+/** Makes the session a lecture that was read for studying, or whatever else its space and lens say. */
 export async function writeLecture(
   userData: string,
   artifacts: Record<string, Item[]>,
-  { number = 0, lensId = 'student' } = {},
+  { number = 0, lensId = 'student', space = 'study' } = {},
 ): Promise<void> {
   const folder = sessionFolder(userData, number);
   const path = join(folder, 'session.json');
   const session = JSON.parse(await readFile(path, 'utf8'));
-  await writeJson(path, { ...session, space: 'study' });
+  await writeJson(path, { ...session, space });
   const at = '2025-06-02T08:00:00.000Z';
   await writeJson(join(folder, 'extractions.json'), {
     schemaVersion: 1,

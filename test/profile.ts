@@ -72,8 +72,13 @@ const LINES = [
 ];
 
 /** A further reading of the first session, called "Board". */
-export async function writeReading(userData: string, id: string, texts: Texts): Promise<void> {
-  const reading = { lensId: 'meetings', createdAt: AT, updatedAt: AT };
+export async function writeReading(
+  userData: string,
+  id: string,
+  texts: Texts,
+  lensId = 'meetings',
+): Promise<void> {
+  const reading = { lensId, createdAt: AT, updatedAt: AT };
   await writeJson(join(sessionFolder(userData), 'extractions.json'), {
     schemaVersion: 1,
     extractions: [

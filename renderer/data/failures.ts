@@ -53,6 +53,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'anki-empty': 'gamification.add.ankiEmpty',
   'youtube-fetch-failed': 'studyYoutube.quickFailed',
   'youtube-no-captions': 'studyYoutube.noCaptions',
+  'document-too-long': 'failure.documentTooLong',
   'mail-program-missing': 'failure.mailProgramMissing',
 };
 

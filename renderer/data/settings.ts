@@ -27,9 +27,13 @@ export function showSettings(settings: Settings): void {
   show();
 }
 
-/** Reads again what the main process or another window may have changed. */
-export function rereadSettings(): Promise<void> {
-  return inTurn(async () => showSettings(await invoke('settings:get', {})));
+/**
+ * Reads again what the main process or another window may have changed. Answers the newest settings there
+ * are, with the changes that are on their way.
+ */
+export async function rereadSettings(): Promise<Settings> {
+  await inTurn(async () => showSettings(await invoke('settings:get', {})));
+  return shown.get()!;
 }
 
 /**

@@ -14,6 +14,7 @@ import { useRecording } from '../recording/context';
 import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
 import { deriveSessionView } from './derivedView';
 import { EditTab } from './EditTab';
+import { LegalOverviewBody } from './legal/LegalOverviewBody';
 import { MoveToFolderDialog } from './MoveToFolderDialog';
 import { NotesDialog } from './NotesDialog';
 import { OverviewBody } from './OverviewBody';
@@ -36,7 +37,7 @@ import { useSessionMenu } from './useSessionMenu';
 const OVERVIEWS: Record<OverviewKind, ComponentType<OverviewProps>> = {
   meetings: OverviewBody,
   study: OverviewBody,
-  legal: OverviewBody,
+  legal: LegalOverviewBody,
 };
 
 /** The page of one session: what was said, and what the language model made of it. */

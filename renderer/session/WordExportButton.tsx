@@ -1,15 +1,21 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { failure } from '../../shared/failures';
 import { invoke } from '../data/bridge';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolRow } from '../parts/ToolRow';
 
 const MOST_TITLE = 256;
+const MOST_TEXT = 200_000;
 
-/** Asks where the minutes go, and leaves them there as a Word file. */
-export function exportWord(title: string, markdown: string) {
-  const name = title.slice(0, MOST_TITLE);
-  return invoke('session:exportWord', { markdown, title: name, suggestedName: name });
+/** Asks where the document goes, and leaves it there as a Word file. */
+export async function exportWord(title: string, markdown: string, suggestedName = title) {
+  if (markdown.length > MOST_TEXT) throw failure('document-too-long');
+  return invoke('session:exportWord', {
+    markdown,
+    title: title.slice(0, MOST_TITLE),
+    suggestedName: suggestedName.slice(0, MOST_TITLE),
+  });
 }
 
 export function WordExportButton({
@@ -21,11 +27,11 @@ export function WordExportButton({
 }) {
   const { t } = useTranslation();
   const [isBusy, setIsBusy] = useState(false);
-  const [failure, setFailure] = useState<unknown>(null);
+  const [error, setError] = useState<unknown>(null);
   const save = async () => {
     setIsBusy(true);
-    setFailure(null);
-    await exportWord(title, getMarkdown()).catch(setFailure);
+    setError(null);
+    await exportWord(title, getMarkdown()).catch(setError);
     setIsBusy(false);
   };
   return (
@@ -38,7 +44,7 @@ export function WordExportButton({
       >
         {t(isBusy ? 'session.export.wordSaving' : 'session.export.word')}
       </ToolRow>
-      {Boolean(failure) && <FailureLine of={failure} />}
+      {Boolean(error) && <FailureLine of={error} />}
     </>
   );
 }

@@ -47,6 +47,27 @@ export function DropdownMenuItem({
   );
 }
 
+/** The menu stays open when it is ticked. */
+export function DropdownMenuCheckItem({
+  children,
+  ...props
+}: ComponentProps<typeof Primitive.CheckboxItem>) {
+  return (
+    <Primitive.CheckboxItem
+      data-slot="dropdown-menu-item"
+      onSelect={(event) => event.preventDefault()}
+      {...props}
+    >
+      {children}
+      <Primitive.ItemIndicator asChild>
+        <span>
+          <Icon name="check" />
+        </span>
+      </Primitive.ItemIndicator>
+    </Primitive.CheckboxItem>
+  );
+}
+
 export function DropdownMenuLabel({
   inset,
   ...props
