@@ -4,17 +4,19 @@ import styles from './Desk.module.css';
 
 /**
  * A cleared desk over the whole window, for whoever studies: only what is asked and what answers it
- * remain. `aside` stands beside the title.
+ * remain. `aside` stands beside the title, `below` under both.
  */
 export function Desk({
   title,
   aside,
+  below,
   onClose,
   onKeyDown,
   children,
 }: {
   title: ReactNode;
   aside?: ReactNode;
+  below?: ReactNode;
   onClose: () => void;
   onKeyDown?: KeyboardEventHandler;
   children: ReactNode;
@@ -26,6 +28,7 @@ export function Desk({
           <header className={styles.head}>
             <DialogTitle className={styles.title}>{title}</DialogTitle>
             {aside}
+            {below && <div className={styles.below}>{below}</div>}
           </header>
           {children}
         </div>
