@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { formatBytes, formatRelative, formatSec } from './format';
+import { formatBytes, formatMoment, formatRelative, formatSec } from './format';
 
 afterEach(() => vi.useRealTimers());
 
@@ -20,5 +20,10 @@ test.each([
   [5 * 1024 ** 2, '5.0 MB'],
   [15 * 1024 ** 2, '15 MB'],
 ])('%d bytes are %s', (bytes, text) => expect(formatBytes(bytes)).toBe(text));
+
+test.each([
+  [59.99, '0:59'],
+  [3725.9, '1:02:05'],
+])('the moment at %f s is "%s"', (seconds, text) => expect(formatMoment(seconds)).toBe(text));
 
 test('minutes run on past the hour', () => expect(formatSec(4503)).toBe('75:03'));

@@ -35,6 +35,15 @@ export function formatElapsed(seconds: number): string {
   return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 }
 
+/** A moment of a recording: "4:05", and from an hour on "1:02:09". */
+export function formatMoment(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds));
+  const hours = Math.floor(whole / 3600);
+  if (hours === 0) return formatElapsed(whole);
+  const [minutes = '', rest] = formatElapsed(whole % 3600).split(':');
+  return `${hours}:${minutes.padStart(2, '0')}:${rest}`;
+}
+
 export function formatDateTime(iso: string): string {
   const time = Date.parse(iso);
   return Number.isNaN(time) ? '—' : formatDate(time, { dateStyle: 'medium', timeStyle: 'short' });

@@ -1,12 +1,16 @@
-import { useRef, useState } from 'react';
+import { type MouseEvent, memo, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { sessionFileUrl } from '../../shared/mediaUrl';
 import { formatSec } from '../data/format';
+import { useTheme } from '../data/useTheme';
 import { AudioSourceHint } from './AudioSourceHint';
+import type { FrameElement } from './frameElement';
 import { PlayerControls } from './PlayerControls';
 import styles from './player.module.css';
 import { formatHoldDuration } from './reviewTimeline';
-import type { MediaClock } from './useMediaClock';
+import { useFaceTagging } from './useFaceTagging';
+import type { MediaClock, Volume } from './useMediaClock';
 import type { AudioSource, useSessionReviewAudio } from './useSessionReviewAudio';
 import { useSessionReviewFullscreen } from './useSessionReviewFullscreen';
 import { useSessionReviewKeys } from './useSessionReviewKeys';
@@ -23,37 +27,61 @@ export interface InlinePlayerProps {
   suggestedSource: AudioSource | undefined;
   isExpanded: boolean;
   onExpandedChange: (isExpanded: boolean) => void;
+  volume: Volume;
+  showsVideo: boolean;
+  onToggleVideo: () => void;
+  /** The cinema lies over it. */
+  isCovered: boolean;
+  onOpenCinema: () => void;
+  onTagged: () => void;
 }
 
 const DOUBLE_CLICK_MS = 220;
 const HELD_SHOWN_SEC = 4;
 
-/** The screen of the moment, with the controls over it. */
-export function InlinePlayer(props: InlinePlayerProps) {
-  const { sessionId, clock, sound, timeline, variant, isExpanded } = props;
+/** The screen of the moment, with the controls over it. While nobody sees it, it doesn't follow. */
+export const InlinePlayer = memo(
+  InlinePlayerInSight,
+  (before, after) => before.isCovered && after.isCovered,
+);
+
+function InlinePlayerInSight(props: InlinePlayerProps) {
+  const { sessionId, clock, sound, timeline, variant, isExpanded, showsVideo, isCovered } = props;
   const { t } = useTranslation();
+  const { palette } = useTheme();
   const player = useRef<HTMLElement>(null);
-  const [showsVideo, setShowsVideo] = useState(true);
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const { isFullscreen, showEscHint, toggleFullscreen } = useSessionReviewFullscreen(player);
   useSessionReviewKeys(clock, player, isFullscreen);
 
   // The first click of two must not stop what plays.
   const click = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
-  const picture = {
+  const { current, framePath, screenshots } = timeline;
+  const segment = showsVideo ? timeline.videoSegment : null;
+  const tagging = useFaceTagging({
+    ...{ sessionId, clock, onTagged: props.onTagged },
+    picture: isCovered ? null : (segment?.file ?? framePath),
+    screenshotPath: framePath,
+  });
+  const hint = t(clock.isPlaying ? 'review.frame.hintPlaying' : 'review.frame.hintPaused');
+  const screen = {
     className: styles.picture,
-    title: t(clock.isPlaying ? 'review.frame.hintPlaying' : 'review.frame.hintPaused'),
-    onClick() {
-      clearTimeout(click.current);
-      click.current = setTimeout(clock.toggle, DOUBLE_CLICK_MS);
-    },
     onDoubleClick() {
       clearTimeout(click.current);
       toggleFullscreen();
     },
   };
+  const picture = {
+    ...screen,
+    title: `${hint} · ${tagging.hint}`,
+    onClick(event: MouseEvent<FrameElement>) {
+      clearTimeout(click.current);
+      if (tagging.tagAt(event)) return;
+      click.current = setTimeout(clock.toggle, DOUBLE_CLICK_MS);
+    },
+    onContextMenu: tagging.openMenu,
+  };
 
-  const { current, framePath, videoSegment, screenshots } = timeline;
   const plays = sound.available.mic && sound.available.system && sound.source === 'mixed';
   return (
     <>
@@ -61,19 +89,21 @@ export function InlinePlayer(props: InlinePlayerProps) {
         ref={player}
         className={styles.player}
         data-theme="dark"
+        data-palette={palette}
+        data-tagging={tagging.isKeyHeld || undefined}
         data-expanded={isExpanded || undefined}
         data-fullscreen={isFullscreen || undefined}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: Space and the arrows work on it
         tabIndex={0}
         aria-label={t('review.keys.hint')}
       >
-        {showsVideo && videoSegment ? (
+        {segment ? (
           <VideoStage
             {...{ sessionId, ...picture }}
-            segment={videoSegment}
+            segment={segment}
             sec={clock.sec}
-            isPlaying={clock.isPlaying}
-            onError={() => timeline.markBroken(videoSegment.file)}
+            isPlaying={clock.isPlaying && !isCovered}
+            onError={() => timeline.markBroken(segment.file)}
           />
         ) : current && framePath ? (
           <img
@@ -84,7 +114,7 @@ export function InlinePlayer(props: InlinePlayerProps) {
             onError={() => timeline.markBroken(framePath)}
           />
         ) : (
-          <div {...picture} data-empty>
+          <div {...screen} data-empty>
             {t(screenshots.length > 0 ? 'review.frame.unchanged' : 'review.frame.noScreenshots')}
           </div>
         )}
@@ -97,10 +127,14 @@ export function InlinePlayer(props: InlinePlayerProps) {
         <PlayerControls
           {...props}
           {...{ player, isMenuOpen, setIsMenuOpen, isFullscreen, toggleFullscreen }}
-          showsVideo={showsVideo}
-          onToggleVideo={() => setShowsVideo(!showsVideo)}
+          onOpenCinema={() => {
+            if (isFullscreen) toggleFullscreen();
+            props.onOpenCinema();
+          }}
         />
       </section>
+      {/* On the whole screen nothing outside the player is to be seen. */}
+      {createPortal(tagging.layers, (isFullscreen && player.current) || document.body)}
       {variant === 'full' && current && (
         <p className={styles.stamp}>
           {formatSec(current.screenshot.atSec)}

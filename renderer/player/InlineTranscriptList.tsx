@@ -14,11 +14,16 @@ export const InlineTranscriptList = memo(function InlineTranscriptList({
   currentIndex,
   onJump,
   onCorrectWord,
+  className = styles.lines,
+  roomAbovePx = 40,
 }: {
   transcript: TranscriptWire;
   currentIndex: number;
   onJump: (sec: number) => void;
   onCorrectWord?: (word: string) => void;
+  className?: string;
+  /** What was said before stays in sight. */
+  roomAbovePx?: number;
 }) {
   const { t } = useTranslation();
   const scroller = useRef<HTMLDivElement>(null);
@@ -28,9 +33,12 @@ export const InlineTranscriptList = memo(function InlineTranscriptList({
     estimateSize: () => ROW_PX,
     getItemKey: (index) => utterances[index]?.id ?? index,
     overscan: 8,
+    scrollPaddingStart: roomAbovePx,
   });
   useEffect(() => {
-    if (currentIndex >= 0) list.scrollToIndex(currentIndex, { align: 'auto' });
+    if (currentIndex < 0) return;
+    const [wanted] = list.getOffsetForIndex(currentIndex, 'auto') ?? [];
+    if (wanted !== list.scrollOffset) list.scrollToIndex(currentIndex, { align: 'start' });
   }, [currentIndex, list]);
 
   const correct = (event: MouseEvent) => {
@@ -39,7 +47,7 @@ export const InlineTranscriptList = memo(function InlineTranscriptList({
   };
   if (utterances.length === 0) return <p>{t('review.transcript.empty')}</p>;
   return (
-    <div ref={scroller} className={styles.lines}>
+    <div ref={scroller} className={className}>
       <ol style={{ height: list.getTotalSize() }}>
         {list.getVirtualItems().map(({ index, key, start }) => {
           const utterance = utterances[index];

@@ -1,4 +1,4 @@
-import { type MouseEvent, type RefObject, useState } from 'react';
+import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatSec } from '../data/format';
 import {
@@ -12,15 +12,13 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import type { InlinePlayerProps } from './InlinePlayer';
 import styles from './player.module.css';
-import { useVolume } from './useMediaClock';
-import type { AudioSource } from './useSessionReviewAudio';
+import { audioSourcesOf, SOURCE_KEY } from './useSessionReviewAudio';
+import { percentOf, useTimeBar } from './useTimeBar';
 
 interface ControlsProps extends InlinePlayerProps {
   player: RefObject<HTMLElement | null>;
   isMenuOpen: boolean;
   setIsMenuOpen: (isOpen: boolean) => void;
-  showsVideo: boolean;
-  onToggleVideo: () => void;
   isFullscreen: boolean;
   toggleFullscreen: () => void;
 }
@@ -44,13 +42,20 @@ export function PlayerControls(props: ControlsProps) {
               disabled={!clock.isReady}
               onClick={clock.toggle}
             />
-            <Volume clock={clock} />
+            <Volume {...props.volume} />
           </>
         )}
         <time>
           {formatSec(clock.sec)} / {formatSec(timeline.endSec)}
         </time>
         <OptionsMenu {...props} />
+        {variant === 'full' && (
+          <ControlButton
+            icon="layout-wide"
+            title={t('review.cinema.openFullView')}
+            onClick={props.onOpenCinema}
+          />
+        )}
         {variant === 'compact' && (
           <ControlButton
             icon="theater"
@@ -90,25 +95,10 @@ function TimeBar({
   timeline: { endSec, markers },
 }: Pick<ControlsProps, 'clock' | 'timeline'>) {
   const { t } = useTranslation();
-  const [hoverSec, setHoverSec] = useState<number | null>(null);
-  const percent = (sec: number) => `${endSec > 0 ? Math.min(100, (sec / endSec) * 100) : 0}%`;
-  const secAt = ({ clientX, currentTarget }: MouseEvent<HTMLElement>) => {
-    const { left, width } = currentTarget.getBoundingClientRect();
-    return width > 0 ? Math.min(1, Math.max(0, (clientX - left) / width)) * endSec : 0;
-  };
+  const { hoverSec, handlers } = useTimeBar(clock, endSec);
+  const percent = (sec: number) => percentOf(sec, endSec);
   return (
-    // biome-ignore lint/a11y: the arrow keys do the same anywhere on the player
-    <div
-      className={styles.bar}
-      style={{ '--at': percent(clock.sec) }}
-      onClick={(event) => clock.seekAndPlay(secAt(event))}
-      onMouseMove={(event) => {
-        const sec = secAt(event);
-        if (event.buttons === 1) clock.seek(sec);
-        setHoverSec(sec);
-      }}
-      onMouseLeave={() => setHoverSec(null)}
-    >
+    <div className={styles.bar} style={{ '--at': percent(clock.sec) }} {...handlers}>
       {markers.map(({ kind, id, atSec }) => {
         const title = t(`review.marker.${kind}`, { time: formatSec(atSec) });
         return (
@@ -135,9 +125,8 @@ function TimeBar({
   );
 }
 
-function Volume({ clock }: Pick<ControlsProps, 'clock'>) {
+function Volume({ volume, isMuted, setVolume, toggleMuted }: ControlsProps['volume']) {
   const { t } = useTranslation();
-  const { volume, isMuted, setVolume, toggleMuted } = useVolume(clock);
   const isSilent = isMuted || volume === 0;
   return (
     <span className={styles.volume}>
@@ -159,12 +148,6 @@ function Volume({ clock }: Pick<ControlsProps, 'clock'>) {
   );
 }
 
-const SOURCE_KEY = {
-  system: 'review.audio.sourceSystem',
-  mic: 'review.audio.sourceMic',
-  mixed: 'review.audio.sourceMixed',
-} as const;
-
 function OptionsMenu({
   player,
   sound,
@@ -174,13 +157,11 @@ function OptionsMenu({
   onToggleVideo,
   isMenuOpen,
   setIsMenuOpen,
+  variant,
+  onOpenCinema,
 }: ControlsProps) {
   const { t } = useTranslation();
-  const { mic, system } = sound.available;
-  const sources: AudioSource[] = [];
-  if (system) sources.push('system');
-  if (mic) sources.push('mic');
-  if (mic && system) sources.push('mixed');
+  const sources = audioSourcesOf(sound.available);
   if (sources.length === 0 && !hasVideo) return null;
   return (
     <DropdownMenu open={isMenuOpen} onOpenChange={setIsMenuOpen}>
@@ -216,6 +197,12 @@ function OptionsMenu({
             <span className="sentence">
               {t(showsVideo ? 'review.videoToggle.showShots' : 'review.videoToggle.showVideo')}
             </span>
+          </DropdownMenuItem>
+        )}
+        {variant === 'full' && (
+          <DropdownMenuItem onSelect={onOpenCinema}>
+            <Icon name="layout-wide" />
+            {t('review.cinema.openFullView')}
           </DropdownMenuItem>
         )}
       </DropdownMenuContent>

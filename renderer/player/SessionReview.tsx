@@ -1,16 +1,19 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
+import type { Space } from '../../shared/session';
+import { sessionsBus } from '../data/sessionsBus';
 import { FailureLine } from '../parts/FailureLine';
 import { InlinePlayer } from './InlinePlayer';
 import { InlineTranscriptList } from './InlineTranscriptList';
 import styles from './player.module.css';
 import type { PlayerApi } from './playerApi';
 import { SessionAudio } from './SessionAudio';
-import { useMediaClock } from './useMediaClock';
+import { type CinemaTexts, SessionCinema } from './SessionCinema';
+import { useMediaClock, useVolume } from './useMediaClock';
 import { useSessionReviewAudio } from './useSessionReviewAudio';
 import { useSessionReviewTimeline } from './useSessionReviewTimeline';
+import { VideoNotesPanel } from './VideoNotesPanel';
 
 export interface SessionReviewProps {
   sessionId: string;
@@ -21,11 +24,11 @@ export interface SessionReviewProps {
   hasAudio: boolean;
   /** Each new request is an object of its own. */
   seek: { sec: number; play: boolean } | null;
-  /** "compact" is the player alone; beside the full one runs the transcript. */
+  /** "compact" is the player alone; beside the full one runs the transcript, and it opens the cinema. */
   variant: 'compact' | 'full';
+  space: Space;
   /** Of the reading on show. */
-  tasks?: TaskItemWire[];
-  decisions?: DecisionWire[];
+  texts: CinemaTexts;
   isPrimaryReading: boolean;
   isExpanded: boolean;
   onExpandedChange: (isExpanded: boolean) => void;
@@ -35,18 +38,21 @@ export interface SessionReviewProps {
 
 /** Plays a recording: its sound, and in step with it the screen, the transcript and what came of it. */
 export function SessionReview(props: SessionReviewProps) {
-  const { sessionId, transcript, totalSec, hasAudio, seek, variant, playerApiRef } = props;
+  const { sessionId, transcript, totalSec, hasAudio, seek, variant, texts, playerApiRef } = props;
   const { t } = useTranslation();
   const endSec = useRef(totalSec);
   const clock = useMediaClock(seek?.sec ?? 0, endSec);
+  const volume = useVolume(clock);
+  const [showsVideo, setShowsVideo] = useState(true);
+  const [isCinemaOpen, setIsCinemaOpen] = useState(false);
   const sound = useSessionReviewAudio(
     hasAudio ? sessionId : null,
     transcript?.playbackHint?.source,
   );
   const timeline = useSessionReviewTimeline({
     ...{ sessionId, transcript, totalSec },
-    tasks: props.tasks,
-    decisions: props.decisions,
+    tasks: texts.tasks,
+    decisions: texts.decisions,
     isPrimary: props.isPrimaryReading,
     audioSec: clock.durationSec,
     sec: clock.sec,
@@ -78,10 +84,14 @@ export function SessionReview(props: SessionReviewProps) {
       {sound.src && <SessionAudio src={sound.src} clock={clock} />}
       <div>
         <InlinePlayer
-          {...{ sessionId, clock, sound, timeline, variant, hasAudio }}
+          {...{ sessionId, clock, sound, timeline, variant, hasAudio, volume, showsVideo }}
           suggestedSource={transcript?.playbackHint?.source}
           isExpanded={props.isExpanded}
           onExpandedChange={props.onExpandedChange}
+          onToggleVideo={() => setShowsVideo(!showsVideo)}
+          isCovered={isCinemaOpen}
+          onOpenCinema={() => setIsCinemaOpen(true)}
+          onTagged={() => sessionsBus.emit(sessionId)}
         />
         {hasAudio && Boolean(sound.failure ?? clock.error) && (
           <FailureLine of={sound.failure ?? clock.error} otherwise="review.audio.loadFailed" />
@@ -93,6 +103,16 @@ export function SessionReview(props: SessionReviewProps) {
           currentIndex={timeline.utteranceIndex}
           onJump={seekAndPlay}
           onCorrectWord={props.onCorrectWord}
+        />
+      )}
+      {variant === 'full' && props.space === 'study' && (
+        <VideoNotesPanel sessionId={sessionId} currentSec={clock.sec} onSeek={seekAndPlay} />
+      )}
+      {isCinemaOpen && (
+        <SessionCinema
+          {...{ sessionId, clock, sound, timeline, transcript, hasAudio, showsVideo, texts }}
+          onCorrectWord={props.onCorrectWord}
+          onClose={() => setIsCinemaOpen(false)}
         />
       )}
     </div>

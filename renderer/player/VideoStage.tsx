@@ -20,7 +20,7 @@ export function VideoStage({
   isPlaying: boolean;
 } & Pick<
   ComponentProps<'video'>,
-  'className' | 'onClick' | 'onDoubleClick' | 'onError' | 'title'
+  'className' | 'onClick' | 'onContextMenu' | 'onDoubleClick' | 'onError' | 'title'
 >) {
   const video = useRef<HTMLVideoElement>(null);
   const ownSec = Math.max(0, sec - startSec);

@@ -7,6 +7,8 @@ import { workItemStartSec } from '../parts/workItemStartSec';
 
 export type Screenshot = Extract<TimelineEvent, { kind: 'screenshot' }>;
 
+export type Pause = Extract<TimelineEvent, { kind: 'pause' }>;
+
 export interface Marker {
   id: string;
   kind: 'task' | 'decision';
@@ -112,6 +114,12 @@ export function markersOf({
       place('decision', id, sources, [text, rationale]),
     ),
   ];
+}
+
+/** Spread evenly over all of them. */
+export function sampled<T>(items: readonly T[], most: number): readonly T[] {
+  const step = Math.max(1, Math.ceil(items.length / most));
+  return step === 1 ? items : items.filter((_, index) => index % step === 0);
 }
 
 /** "4s", "1m 05s", "1h 02m" */

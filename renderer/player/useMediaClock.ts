@@ -99,6 +99,7 @@ export function useMediaClock(startSec: number, endSec: RefObject<number>) {
 }
 
 export type MediaClock = ReturnType<typeof useMediaClock>;
+export type Volume = ReturnType<typeof useVolume>;
 
 /** Volume is the listener's, whatever plays. */
 export function useVolume({ element, isReady }: MediaClock) {

@@ -8,6 +8,19 @@ import { oneSession } from '../data/sessionsBus';
 export type AudioSource = 'mic' | 'system' | 'mixed';
 type Tracks = ChannelOutput<'audio:ensureConcat'>['available'];
 
+export const SOURCE_KEY = {
+  system: 'review.audio.sourceSystem',
+  mic: 'review.audio.sourceMic',
+  mixed: 'review.audio.sourceMixed',
+} as const;
+
+/** What can be chosen, in the order of the menus. */
+export function audioSourcesOf({ mic, system }: Tracks): AudioSource[] {
+  if (mic && system) return ['system', 'mic', 'mixed'];
+  if (system) return ['system'];
+  return mic ? ['mic'] : [];
+}
+
 interface Sound {
   src: string | null;
   source: AudioSource | null;

@@ -31,7 +31,7 @@ export function useSessionReviewKeys(
   }, []);
 }
 
-function isTyping(target: EventTarget | null): boolean {
+export function isTyping(target: EventTarget | null): boolean {
   return (
     target instanceof HTMLElement &&
     (target.matches('input, textarea, select') || target.isContentEditable)

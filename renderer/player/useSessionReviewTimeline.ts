@@ -9,6 +9,7 @@ import { useLoaded } from '../data/useLoaded';
 import {
   indexAt,
   markersOf,
+  type Pause,
   type Screenshot,
   screenshotAt,
   shownLength,
@@ -66,6 +67,10 @@ export function useSessionReviewTimeline({
     () => events.filter((event): event is Screenshot => event.kind === 'screenshot'),
     [events],
   );
+  const pauses = useMemo(
+    () => events.filter((event): event is Pause => event.kind === 'pause'),
+    [events],
+  );
   const markers = useMemo(
     () => markersOf({ events: isPrimary ? events : NO_EVENTS, transcript, tasks, decisions }),
     [events, transcript, tasks, decisions, isPrimary],
@@ -82,6 +87,7 @@ export function useSessionReviewTimeline({
     hasTimeline: value?.events !== null,
     error: value ? undefined : error,
     screenshots,
+    pauses,
     markers,
     utterances,
     utteranceIndex: indexAt(utterances, sec, ({ startSec }) => startSec),

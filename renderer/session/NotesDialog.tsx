@@ -10,11 +10,13 @@ const MOST_CHARACTERS = 262_144;
 
 /** The note on a session. It saves itself, at the latest when the dialog closes. */
 export function NotesDialog({
-  art: { notesText, notesSaving, editNotes, saveEdits, setNotesOpen },
+  art: { notesText, areNotesLoaded, unreadable, notesSaving, editNotes, saveEdits, setNotesOpen },
 }: {
   art: SessionPageState;
 }) {
   const { t } = useTranslation();
+  const error =
+    unreadable.notes ?? (typeof notesSaving === 'object' ? notesSaving.error : undefined);
   const close = () => {
     saveEdits();
     setNotesOpen(false);
@@ -35,10 +37,11 @@ export function NotesDialog({
           maxLength={MOST_CHARACTERS}
           aria-label={t('session.note.dialogAriaLabel')}
           placeholder={t('session.note.placeholder')}
+          readOnly={!areNotesLoaded}
           value={notesText}
           onChange={({ target }) => editNotes(target.value)}
         />
-        {typeof notesSaving === 'object' && <FailureLine of={notesSaving.error} />}
+        {error && <FailureLine of={error} />}
         <DialogFooter>
           <Button onClick={close}>{t('common.done')}</Button>
         </DialogFooter>

@@ -11,6 +11,8 @@ import {
 import { SessionTools } from './SessionTools';
 import styles from './session.module.css';
 
+const NONE: never[] = [];
+
 /**
  * The recording, to be seen and heard, and the tools beside it. It lies in the page's `spread`: both
  * are cells of that grid, without an element around them, so that the margin line runs on.
@@ -43,8 +45,22 @@ export function SessionReviewHero({
           hasAudio={mic.count + systemAudio.count > 0}
           seek={art.seekFromOverview}
           variant={isOverview ? 'compact' : 'full'}
-          tasks={art.tasks?.items}
-          decisions={art.decisions?.items}
+          space={session.space}
+          texts={{
+            title: session.title,
+            summary: art.summary,
+            tasks: art.tasks?.items ?? NONE,
+            decisions: art.decisions?.items ?? NONE,
+            canEdit: derived.canEdit,
+            onChanged: art.readAgain,
+            notes: {
+              text: art.areNotesLoaded ? art.notesText : null,
+              saving: art.notesSaving,
+              error: art.unreadable.notes,
+              edit: art.editNotes,
+              save: art.saveEdits,
+            },
+          }}
           isPrimaryReading={art.currentExtractionId === PRIMARY}
           isExpanded={art.reviewExpanded}
           onExpandedChange={art.setReviewExpanded}

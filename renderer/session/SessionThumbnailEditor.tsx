@@ -9,6 +9,7 @@ import { nothing, sessionsBus } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
 import { SessionPicture } from '../parts/SessionPicture';
+import { sampled } from '../player/reviewTimeline';
 import { Button } from '../ui/Button';
 import {
   Dialog,
@@ -134,7 +135,7 @@ export function SessionThumbnailEditor({
             <>
               {shots.length > 0 && (
                 <div className={styles.shots}>
-                  {sampled(shots).map(({ path, atSec }) => (
+                  {sampled(shots, MOST_SHOTS).map(({ path, atSec }) => (
                     <button
                       type="button"
                       key={path}
@@ -269,11 +270,6 @@ function useFrames(sessionId: string) {
     videoUrl: value?.video && sessionFileUrl(sessionId, `video/${value.video}`),
     markBroken: (path: string) => setBroken((known) => new Set([...known, path])),
   };
-}
-
-function sampled<T>(shots: T[]): T[] {
-  const step = Math.max(1, Math.ceil(shots.length / MOST_SHOTS));
-  return shots.filter((_, index) => index % step === 0);
 }
 
 function VideoFrames({

@@ -1,4 +1,4 @@
-import { type FormEvent, useMemo, useRef, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelInput } from '../../shared/contracts';
 import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
@@ -9,7 +9,7 @@ import { EditableText } from '../parts/EditableText';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
 import { workItemStartSec } from '../parts/workItemStartSec';
-import { Checkbox, Input } from '../ui/fields';
+import { Checkbox } from '../ui/fields';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import { formatMmSs } from './formats';
@@ -263,57 +263,6 @@ function DetailText({ icon, text, name, isLong, ...props }: Detail & { isLong?: 
         {...props}
       />
     </span>
-  );
-}
-
-/** The text is taken out of the field at once, and comes back when it can't be added. */
-export function AddItemForm({
-  placeholder,
-  maxLength,
-  onAdd,
-}: {
-  placeholder: string;
-  maxLength: number;
-  onAdd: (text: string) => Promise<void>;
-}) {
-  const { t } = useTranslation();
-  const [text, setText] = useState('');
-  const [error, setError] = useState<string | null>(null);
-  const field = useRef<HTMLInputElement>(null);
-
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
-    const added = text.trim();
-    if (!added) return;
-    setText('');
-    setError(null);
-    field.current?.focus();
-    try {
-      await onAdd(added);
-    } catch (failure) {
-      // Unless the next one is being typed already.
-      setText((typed) => typed || added);
-      setError(messageOf(failure));
-    }
-  };
-  return (
-    <form className={styles.add} onSubmit={submit}>
-      <Input
-        ref={field}
-        value={text}
-        maxLength={maxLength}
-        placeholder={placeholder}
-        aria-label={placeholder}
-        onChange={({ target }) => setText(target.value)}
-      />
-      <ToolButton
-        icon="plus"
-        type="submit"
-        title={t('session.addItem.enterToAdd')}
-        disabled={!text.trim()}
-      />
-      {error && <FailureLine of={error} />}
-    </form>
   );
 }
 

@@ -42,7 +42,7 @@ export interface SeekRequest {
 
 /** What can't be read: why. Nothing offers to make it anew, which would replace it. */
 export type Unreadable = Partial<
-  Record<'transcript' | 'summary' | 'tasks' | 'decisions', string | undefined>
+  Record<'transcript' | 'summary' | 'tasks' | 'decisions' | 'notes', string | undefined>
 >;
 
 export interface SessionPageValues {
@@ -71,6 +71,8 @@ export interface SessionPageValues {
   regeneratingAll: boolean;
 
   notesText: string;
+  /** Until then nothing can be typed: it would replace what is stored. */
+  areNotesLoaded: boolean;
   notesSaving: SaveState;
   mentions: MentionList | null;
   people: PersonWire[];

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
+import { AddItemForm } from '../parts/AddItemForm';
 import { CopyButton } from '../parts/CopyButton';
 import { type Eta, EtaBar } from '../parts/EtaBar';
 import { FailureLine } from '../parts/FailureLine';
-import { AddItemForm, DecisionRow, ReadOnlyWorkItem, TaskRow } from './itemRows';
+import { DecisionRow, ReadOnlyWorkItem, TaskRow } from './itemRows';
 import { decisionsToPlainText, tasksToPlainText } from './minutes';
 import { OverviewCard } from './OverviewCard';
 import type { OverviewProps, SessionPageState } from './page';

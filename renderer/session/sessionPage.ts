@@ -42,6 +42,7 @@ const START: Omit<SessionPageValues, 'langChoice' | 'sourceChoice'> = {
   unreadable: {},
   regeneratingAll: false,
   notesText: '',
+  areNotesLoaded: false,
   notesSaving: 'idle',
   mentions: null,
   people: [],
@@ -127,7 +128,11 @@ export function createSessionPage(
     ),
     createReader(
       () => invoke('notes:get', { sessionId }),
-      ({ text }) => show({ notesText: notesEdits.unsaved() ?? text }),
+      ({ text }) => {
+        show({ notesText: notesEdits.unsaved() ?? text, areNotesLoaded: true });
+        showReadable({ notes: undefined });
+      },
+      (reason) => showReadable({ notes: messageOf(reason) }),
     ),
   ];
   const readAll = () => {
