@@ -22,7 +22,7 @@ export function StudyProgressView() {
       {attempts?.length === 0 && <Empty text={t('quiz.progress.empty')} />}
       {attempts && attempts.length > 0 && (
         <>
-          <section aria-labelledby="all-quizzes">
+          <section className={styles.part} aria-labelledby="all-quizzes">
             <h2 id="all-quizzes">{t('quiz.progress.overall')}</h2>
             <ScoreChart
               height={160}
@@ -33,9 +33,9 @@ export function StudyProgressView() {
               }))}
             />
           </section>
-          <section aria-labelledby="quizzes-by-session">
+          <section className={styles.part} aria-labelledby="quizzes-by-session">
             <h2 id="quizzes-by-session">{t('quiz.progress.bySession')}</h2>
-            <ul className={styles.sessions}>
+            <ul>
               {bySession(attempts).map((own) => (
                 <li key={own[0]!.sessionId}>
                   <SessionRow attempts={own} onOpen={openSession} />

@@ -9,9 +9,15 @@ export function isFocusLost(): boolean {
   return isNowhere && navigator.userActivation.hasBeenActive;
 }
 
-/** Gives a lost focus to the page's heading; false when there is none yet. */
+/** Gives a lost focus to the dialog on top, else to the page's heading; false when there is none yet. */
 export function rescueFocus(): boolean {
   if (!isFocusLost()) return true;
+  const dialogs = document.querySelectorAll<HTMLElement>('[role="dialog"][data-state="open"]');
+  const dialog = [...dialogs].at(-1);
+  if (dialog) {
+    dialog.focus();
+    return true;
+  }
   const heading = document.querySelector<HTMLElement>('main h1');
   if (!heading) return false;
   focusHeading(heading);

@@ -62,6 +62,7 @@ function Show({
     <Desk
       title={
         <>
+          <Icon name="book-open" className={styles.book} />
           <span className="visually-hidden">{t('folder.player.title')} </span>
           {slide
             ? t('folder.player.progress', { n: index + 1, total: last + 1 })

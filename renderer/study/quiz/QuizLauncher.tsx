@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useId, useState } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
 import { useLatest } from '../../data/useLatest';
@@ -48,7 +49,9 @@ export function QuizLauncher({
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is the subject that counts
   useEffect(() => warm.current(), [about]);
 
+  const opener = useRef<Element | null>(null);
   const open = async () => {
+    opener.current = document.activeElement;
     if (!(await requireAi())) return;
     setIsChoosing(true);
     warm.current();
@@ -57,7 +60,9 @@ export function QuizLauncher({
     const { focusWeak, ...config } = choice;
     const focusConcepts =
       scope.kind === 'folder' && focusWeak ? await weakConcepts(scope.folderId) : [];
-    setIsChoosing(false);
+    // The quiz gives the focus back to where it was when it opened: that is to be the launcher's control.
+    flushSync(() => setIsChoosing(false));
+    if (opener.current instanceof HTMLElement) opener.current.focus();
     setRun((last) => ({
       number: (last?.number ?? 0) + 1,
       config: { ...config, ...(focusConcepts.length > 0 && { focusConcepts }) },

@@ -21,49 +21,51 @@ export function ScoreChart({ points, height = 120 }: { points: ChartPoint[]; hei
   if (points.length === 0) return null;
   const yOf = scale(height);
   const places = chartPlaces(points, height);
-  const [first, last] = [points[0]!, points.at(-1)!];
   const labels = points.map(
     ({ date, scorePct, label }) =>
       `${shortDate(date)} — ${Math.round(scorePct)}%${label ? ` — ${label}` : ''}`,
   );
   return (
-    <svg
+    <div
       className={styles.chart}
-      viewBox={`0 0 ${WIDTH} ${height}`}
-      style={{ maxHeight: height }}
+      style={{ height }}
       role="img"
       aria-label={`${t('quiz.history.title')}: ${labels.join(', ')}`}
     >
-      {[0, 50, 100].map((scorePct) => (
-        <g key={scorePct}>
+      {/* Only lines are drawn: they may be stretched to any width, unlike dots and words. */}
+      <svg
+        viewBox={`${LEFT} 0 ${RIGHT - LEFT} ${height}`}
+        preserveAspectRatio="none"
+        aria-hidden="true"
+      >
+        {[0, 50, 100].map((scorePct) => (
           <line
+            key={scorePct}
             x1={LEFT}
             x2={RIGHT}
             y1={yOf(scorePct)}
             y2={yOf(scorePct)}
             strokeDasharray={scorePct > 0 ? '3 3' : undefined}
           />
-          <text x={LEFT - 5} y={yOf(scorePct)} textAnchor="end" dominantBaseline="middle">
-            {scorePct}%
-          </text>
-        </g>
+        ))}
+        <path d={`M${places.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join('L')}`} />
+      </svg>
+      {[0, 50, 100].map((scorePct) => (
+        <span key={scorePct} className={styles.scale} style={{ top: yOf(scorePct) }}>
+          {scorePct}%
+        </span>
       ))}
-      <path d={`M${places.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join('L')}`} />
       {places.map(({ x, y }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place in the row
-        <circle key={index} cx={x} cy={y} r="3">
-          <title>{labels[index]}</title>
-        </circle>
+        <i
+          // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place in the row
+          key={index}
+          title={labels[index]}
+          style={{ left: `${((x - LEFT) / (RIGHT - LEFT)) * 100}%`, top: y }}
+        />
       ))}
-      <text x={LEFT} y={height - 5}>
-        {shortDate(first.date)}
-      </text>
-      {points.length > 1 && (
-        <text x={RIGHT} y={height - 5} textAnchor="end">
-          {shortDate(last.date)}
-        </text>
-      )}
-    </svg>
+      <small>{shortDate(points[0]!.date)}</small>
+      {points.length > 1 && <small>{shortDate(points.at(-1)!.date)}</small>}
+    </div>
   );
 }
 
