@@ -70,6 +70,7 @@ export const FAILURE_CODES = [
 
   // The camera, and imported files.
   'camera-failed',
+  'media-unsupported',
   'media-unreadable',
   'media-silent',
   'converter-missing',

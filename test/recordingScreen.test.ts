@@ -113,7 +113,13 @@ test.skipIf(!hasVirtualDisplay)(
       expect(Number(stdout)).toBeCloseTo(durationSec!, 1);
     }
 
-    const clocks = new Map<number, number>();
+    const runs = await Promise.all(
+      segments
+        .slice(0, 2)
+        .map(({ file, startSec }) => framesIn(join(session, 'video', file), startSec)),
+    );
+    const frames = runs.flat();
+    const lateSec: number[] = [];
     for (const name of screenshots) {
       const sec = Number.parseInt(name, 10);
       const picture = await readFile(join(session, 'screenshots', name));
@@ -121,17 +127,19 @@ test.skipIf(!hasVirtualDisplay)(
         const { width, height } = await sharp(picture).metadata();
         expect([width, height]).toEqual([1280, 720]);
       }
-      if (sec < 1 || sec > 7) continue;
+      if (sec > 7) continue;
       const pixels = await sharp(picture).greyscale().resize(SIZE).raw().toBuffer();
-      clocks.set(sec, readClock(pixels));
-      const segment = segments.findLast(({ startSec }) => startSec <= sec)!;
-      const inVideo = await frameAt(join(session, 'video', segment.file), sec - segment.startSec);
-      // The picture of the second in which the recording was paused is taken after the pause.
-      if (sec !== Math.floor(segments[1]!.startSec)) {
-        expect(Math.abs(readClock(inVideo) - clocks.get(sec)!)).toBeLessThan(0.5);
-      }
+      const clock = readClock(pixels);
+      // On a busy computer the video misses some frames, maybe just this one.
+      const apart = (frame: Frame) => Math.abs(frame.clock - clock);
+      const near = frames.reduce((best, frame) => (apart(frame) < apart(best) ? frame : best));
+      lateSec.push(near.sec - near.clock + clock - sec);
     }
-    const clockJump = clocks.get(6)! - clocks.get(2)! - 4;
+    // It also takes or reads a picture late now and then.
+    expect(Math.abs(median(lateSec))).toBeLessThan(0.5);
+    expect(Math.max(...lateSec.map(Math.abs))).toBeLessThan(1.5);
+    const [ahead, aheadAfter] = runs.map((run) => median(run.map(({ sec, clock }) => clock - sec)));
+    const clockJump = aheadAfter! - ahead!;
     expect(clockJump).toBeGreaterThan(9.9);
 
     const mic = join(session, 'mic');
@@ -175,7 +183,14 @@ test.skipIf(!hasVirtualDisplay)(
       JSON.parse(await readFile(join(session, 'video', 'manifest.json'), 'utf8')),
     );
     expect(segments).toHaveLength(1);
-    expect(segments[0]!.durationSec).toBeGreaterThan(loadedSec + 2);
+    const { file, startSec, durationSec } = segments[0]!;
+    const { startedAt, endedAt } = JSON.parse(
+      await readFile(join(session, 'session.json'), 'utf8'),
+    );
+    const recordedSec = (Date.parse(endedAt) - Date.parse(startedAt)) / 1000;
+    expect(Math.abs(startSec + durationSec! - recordedSec)).toBeLessThan(0.5);
+    const shownSec = await frameTimes(join(session, 'video', file));
+    expect(startSec + shownSec.at(-1)!).toBeGreaterThan(loadedSec);
     // The browser's pretended camera shows a green wheel that turns, and the whole of it is there.
     const names = (await readdir(join(session, 'screenshots'))).sort();
     const last = sharp(await readFile(join(session, 'screenshots', names.at(-1)!)));
@@ -252,20 +267,35 @@ function readClock(pixels: Buffer): number {
   return tenths / 10;
 }
 
-/** Jumps there as an outside player does. */
-async function frameAt(path: string, seconds: number): Promise<Buffer> {
+interface Frame {
+  /** In recorded time. */
+  sec: number;
+  /** What the clock shows. */
+  clock: number;
+}
+
+async function framesIn(path: string, startSec: number): Promise<Frame[]> {
+  const scale = ['-vf', `scale=${SIZE.width}:${SIZE.height}`, '-pix_fmt', 'gray'];
   const { stdout } = await run(
     'ffmpeg',
-    ['-v', 'error', '-ss', seconds.toFixed(2), '-i', path, '-frames:v', '1'].concat([
-      '-vf',
-      `scale=${SIZE.width}:${SIZE.height}`,
-      '-pix_fmt',
-      'gray',
-      '-f',
-      'rawvideo',
-      '-',
-    ]),
-    { encoding: 'buffer' },
+    ['-v', 'error', '-i', path, '-fps_mode', 'passthrough', ...scale, '-f', 'rawvideo', '-'],
+    { encoding: 'buffer', maxBuffer: 2 ** 30 },
   );
-  return stdout;
+  const bytes = SIZE.width * SIZE.height;
+  const times = await frameTimes(path);
+  expect(stdout.length).toBe(times.length * bytes);
+  return times.map((sec, i) => ({
+    sec: startSec + sec,
+    clock: readClock(stdout.subarray(i * bytes)),
+  }));
+}
+
+async function frameTimes(path: string): Promise<number[]> {
+  const entries = ['-show_entries', 'packet=pts_time', '-of', 'csv=p=0'];
+  const { stdout } = await run('ffprobe', ['-v', 'error', ...entries, path]);
+  return stdout.trim().split('\n').map(Number);
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 }

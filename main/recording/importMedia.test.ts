@@ -93,8 +93,8 @@ test('a video keeps its picture, of which frames are taken at even distances', a
 test.each([
   { file: 'notes.mp3', fault: /^media-unreadable: afconvert failed: / },
   { file: 'silent.mp4', fault: /^media-silent: no audio found in the file/ },
-  { file: 'notes.txt', fault: /^unsupported file type: \.txt$/ },
-  { file: 'notes', fault: /^unsupported file type: \(none\)$/ },
+  { file: 'notes.txt', fault: /^media-unsupported: .*\.txt$/ },
+  { file: 'notes', fault: /^media-unsupported: / },
 ])('$file fails clearly and leaves nothing behind', async ({ file, fault }) => {
   const path = join(folder, file);
   if (file === 'silent.mp4') ffmpeg(file, 'testsrc=s=64x48:d=1');

@@ -91,7 +91,7 @@ export async function removeUnfinishedImports(): Promise<void> {
 function assertSupported(filePath: string): void {
   const extension = extname(filePath).toLowerCase();
   if (!MEDIA_EXTENSIONS.includes(extension.slice(1))) {
-    throw new Error(`unsupported file type: ${extension || '(none)'}`);
+    throw failure('media-unsupported', `unsupported file type: ${extension || '(none)'}`);
   }
 }
 

@@ -24,6 +24,7 @@ import { systemAudioSupported } from './sound/systemAudio';
 import { drainLive, startLive } from './transcription/liveTranscription';
 
 export type StartOptions = Omit<ChannelRequest<'recording:startSession'>, 'title'>;
+type Ended = ChannelReply<'recording:endSession'>;
 export type Started = ChannelReply<'recording:startSession'>;
 
 let lastStep: Promise<unknown> = Promise.resolve();
@@ -135,27 +136,29 @@ async function writeDown(
   );
 }
 
-export function endSession(sessionId: string): Promise<{ path: string }> {
+export function endSession(sessionId: string): Promise<Ended> {
   return inOrder(() => finishRecording(sessionId));
 }
 
 /** Ends that couldn't be written down, as on a full disk: the next stop of the session counts from there. */
 const unwrittenEnds = new Map<string, string>();
 
-async function finishRecording(sessionId: string): Promise<{ path: string }> {
+async function finishRecording(sessionId: string): Promise<Ended> {
   const path = sessionDir(sessionId);
   const endedAt = unwrittenEnds.get(sessionId) ?? new Date().toISOString();
   unwrittenEnds.set(sessionId, endedAt);
   const active = getActiveRecording();
   const isActive = active?.sessionId === sessionId;
+  let videoMissing = false;
   if (isActive) endWatches();
   // Another session's recording goes on undisturbed.
   if (isActive || !active) {
     await stopSources();
-    await Promise.all([
+    const [hasVideo] = await Promise.all([
       finishVideo(sessionId).catch(logged('video')),
       drainLive(sessionId).catch(logged('live transcription')),
     ]);
+    videoMissing = hasVideo === false;
   }
   // Another run follows this recording, and must find the way free.
   if (isActive && (active.afterStop?.transcribe || active.continued)) {
@@ -164,7 +167,8 @@ async function finishRecording(sessionId: string): Promise<{ path: string }> {
   try {
     await updateSessionRecord(sessionId, (session) => {
       const isOpen = isActive || session.status === 'recording' || session.status === 'paused';
-      return isOpen ? { ...session, status: 'ready', endedAt } : undefined;
+      const sources = session.sources.filter((source) => !videoMissing || source !== 'video');
+      return isOpen ? { ...session, sources, status: 'ready', endedAt } : undefined;
     });
     unwrittenEnds.delete(sessionId);
   } finally {
@@ -172,7 +176,7 @@ async function finishRecording(sessionId: string): Promise<{ path: string }> {
     // Nothing runs any more, whatever became of the record.
     if (isActive) setActiveRecording(null);
   }
-  return { path };
+  return { path, ...(videoMissing && { videoMissing }) };
 }
 
 function requireActive(sessionId: string): ActiveRecording {
@@ -272,14 +276,17 @@ export function captureRecord(recording: ActiveRecording): NonNullable<Session['
   };
 }
 
-function choicesToRemember(options: StartOptions, { frames, video }: ActiveRecording) {
+function choicesToRemember(options: StartOptions, { frames, camera }: ActiveRecording) {
   const choices: Partial<Settings> = {};
   if (options.language) choices.lastRecordLanguage = options.language;
   if (options.screenshotMaxWidth) choices.lastScreenshotMaxWidth = options.screenshotMaxWidth;
   if (options.screenshotIntervalSec) {
     choices.lastScreenshotIntervalSec = options.screenshotIntervalSec;
   }
-  if (frames) choices.lastRecordVideo = video;
+  // A camera always records video, and a preset leaves the choice as it is.
+  if (frames && !camera && options.withVideo !== undefined) {
+    choices.lastRecordVideo = options.withVideo;
+  }
   return choices;
 }
 

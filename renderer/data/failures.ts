@@ -44,6 +44,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'mic-failed': 'failure.micFailed',
   'mic-lost': 'failure.micLost',
   'camera-failed': 'failure.cameraFailed',
+  'media-unsupported': 'failure.mediaUnsupported',
   'media-unreadable': 'failure.mediaUnreadable',
   'media-silent': 'failure.mediaSilent',
   'converter-missing': 'failure.converterMissing',

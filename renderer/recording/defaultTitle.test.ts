@@ -4,6 +4,8 @@ import { looksDefaultTitle } from './defaultTitle';
 test.each([
   ['', true],
   ['  2 June 2025, 09:30 Session ', true],
+  ['2. juni 2025, 09:30 økt', true],
+  ['Treningsøkt', false],
   ['Recording 12', true],
   ['Recordings 12', false],
   ['new recording', true],

@@ -1,12 +1,18 @@
-import { formatDate } from '../data/i18n';
+import i18n, { formatDate } from '../data/i18n';
 
 /** What a recording is called until it has a title: "2 Jun 2025, 09:04 session". */
 export function defaultTitle(): string {
-  return `${formatDate(new Date(), { dateStyle: 'medium', timeStyle: 'short' })} session`;
+  const date = formatDate(new Date(), { dateStyle: 'medium', timeStyle: 'short' });
+  return `${date} ${i18n.t('recording.sessionLabel')}`;
 }
 
 /** Whether the program made this title up, so that a suggested one may take its place unasked. */
 export function looksDefaultTitle(title: string): boolean {
   const trimmed = title.trim();
-  return trimmed === '' || /\bsession$|^(recording|untitled|new recording)\b/i.test(trimmed);
+  // In either language: the window may speak another one than when the title was made.
+  return (
+    trimmed === '' ||
+    /(?<!\p{L})(session|økt)$/iu.test(trimmed) ||
+    /^(recording|untitled|new recording)\b/i.test(trimmed)
+  );
 }

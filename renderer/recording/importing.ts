@@ -21,6 +21,7 @@ export interface ImportOptions {
 }
 
 interface ImportState {
+  /** Null with a failure: the chosen file can't be imported. */
   prompt: (ImportPrompt & { options: ImportOptions }) | null;
   /** Its dialog is closed while a long file is brought in. */
   isHidden: boolean;
@@ -41,12 +42,14 @@ export function useImport(): ImportState {
 export async function chooseImport(options: ImportOptions): Promise<void> {
   const { filePath } = await invoke('dialog:openMedia', {}).catch(() => ({ filePath: null }));
   if (!filePath || state.get().prompt) return;
-  const { suggestedTitle, fileDate } = await invoke('session:probeMedia', { filePath }).catch(
-    () => ({ suggestedTitle: '', fileDate: null }),
-  );
-  const date = new Date(fileDate ?? '');
-  const startedLocal = toLocalInput(Number.isNaN(date.getTime()) ? new Date() : date);
-  state.set({ ...IDLE, prompt: { filePath, title: suggestedTitle, startedLocal, options } });
+  try {
+    const { suggestedTitle, fileDate } = await invoke('session:probeMedia', { filePath });
+    const date = new Date(fileDate ?? '');
+    const startedLocal = toLocalInput(Number.isNaN(date.getTime()) ? new Date() : date);
+    state.set({ ...IDLE, prompt: { filePath, title: suggestedTitle, startedLocal, options } });
+  } catch (failure) {
+    state.set({ ...IDLE, failure });
+  }
 }
 
 export function changeImport(patch: Partial<ImportPrompt>): void {

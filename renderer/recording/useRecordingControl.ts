@@ -71,6 +71,9 @@ export interface Recording
 export interface RecordingNotices extends CaptureNotices {
   selfView: { cameraDeviceId: string | null; hidden: boolean };
   hideSelfView(): void;
+  /** The last recording was to have video, and has none. */
+  videoMissing: boolean;
+  dismissVideoMissing(): void;
   /** False when only the screen, a camera or the computer's sound is recorded. */
   usesMic: boolean;
   /** The microphone's level, which sinks by itself. */
@@ -99,6 +102,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
   const [stoppedPath, setStoppedPath] = useState<string | null>(null);
   const [cameraDeviceId, setCameraDeviceId] = useState<string | null>(null);
   const [selfViewHidden, setSelfViewHidden] = useState(false);
+  const [videoMissing, setVideoMissing] = useState(false);
 
   const mic = useMicCapture({
     onChunk: async ({ index, wav }: MicChunk) => {
@@ -120,6 +124,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     setBytesWritten(0);
     setStoppedPath(null);
     setSelfViewHidden(false);
+    setVideoMissing(false);
     if (!recording.withMic) ownClock.start();
     sessionsBus.emit();
   }
@@ -229,8 +234,9 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
       const ended = held.current;
       if (!ended) return;
       const sessionId = ended.info.id;
-      const { path } = await invoke('recording:endSession', { sessionId });
+      const { path, videoMissing = false } = await invoke('recording:endSession', { sessionId });
       setStoppedPath(path);
+      setVideoMissing(videoMissing);
       letGo();
       if (ended.afterStop) {
         runAfterStopOnce(sessionId, ended.afterStop, ended.language ?? undefined).catch((error) =>
@@ -323,15 +329,18 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
       ...notices,
       selfView: { cameraDeviceId, hidden: selfViewHidden },
       hideSelfView: () => setSelfViewHidden(true),
+      videoMissing,
+      dismissVideoMissing: () => setVideoMissing(false),
       usesMic,
       peak: mic.peak,
     },
   };
 }
 
-/** False, 0 and an empty text stand for "not wanted", which a request says by leaving the key out. */
+/** 0 and an empty text stand for "not wanted", which a request says by leaving the key out. */
 function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space'> {
-  return Object.fromEntries(Object.entries(options).filter(([, value]) => value)) as StartRequest;
+  const given = Object.entries(options).filter(([, value]) => value || value === false);
+  return Object.fromEntries(given) as StartRequest;
 }
 
 /**

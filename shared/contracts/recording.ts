@@ -130,7 +130,11 @@ export const recording = {
     input: z.object({ sessionId: Id, index: z.int().min(0).max(999_999), wav: Bytes }),
     output: z.object({ path: z.string(), bytes: z.int() }),
   },
-  'recording:endSession': { input: OfSession, output: z.object({ path: z.string() }) },
+  'recording:endSession': {
+    input: OfSession,
+    // Video was to be recorded, and none has come.
+    output: z.object({ path: z.string(), videoMissing: z.boolean().optional() }),
+  },
   'recording:continueSession': {
     input: z.object({
       sessionId: Id,

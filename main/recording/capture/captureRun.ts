@@ -78,8 +78,8 @@ export async function stopCapture(): Promise<void> {
   if (!ended) return;
   clearPrompt(ended);
   run = null;
+  endSegment(ended);
   const { sessionId } = ended.recording;
-  noteVideoStop(sessionId, recordedSec(ended.recording.clock));
   await sendCaptureCommand({ kind: 'stop', sessionId });
   await ended.frames;
 }
@@ -155,6 +155,7 @@ export async function onCaptureSourceLost(
   const { source } = current;
   const name = sourceName ?? source.name;
   if (name === current.replacedName && name !== source.name) return;
+  endSegment(current);
   if (current.suppressed) {
     captureLog(sessionId, `loss of "${name}" left alone`);
     return;
@@ -206,7 +207,12 @@ export function cancelPendingCaptureFallback(): { ok: boolean; reason?: string }
   return { ok: true };
 }
 
+function endSegment({ recording }: CaptureRun): void {
+  noteVideoStop(recording.sessionId, recordedSec(recording.clock));
+}
+
 function takeSource(current: CaptureRun, source: ResolvedSource): void {
+  endSegment(current);
   current.replacedName = current.source.name;
   current.source = source;
   current.recording.lastSource = source;

@@ -12,8 +12,11 @@ import {
 } from 'mediabunny';
 import { moveIntoPlace } from '../../core/files';
 
-/** A source sends the same picture again at least twice a second; what ends earlier has ended. */
-const PICTURE_STAYS_SEC = 1;
+/**
+ * A source sends the same picture again at least twice a second, but a busy computer takes its time for
+ * it; what ends earlier has ended.
+ */
+const PICTURE_STAYS_SEC = 5;
 
 /**
  * A recorder writes WebM without duration and index, so no player can jump in it. This copies its

@@ -70,7 +70,13 @@ test('the end waits for the last bytes, and every segment gets its duration', as
   expect(appendVideoChunk('s1', 0, bytes)).toEqual({ ok: false });
   await startVideo('s1');
   expect(await nextVideoSegment('s1')).toBe(1);
-  await finishVideo('s1');
+  expect(await finishVideo('s1')).toBe(true);
+
+  await writeSession('empty');
+  await startVideo('empty');
+  note('empty', 0, 0.4);
+  appendVideoChunk('empty', 0, new ArrayBuffer(0), true);
+  expect(await finishVideo('empty')).toBe(false);
 });
 
 test('a crash leaves a file that is completed when someone asks for it', async () => {

@@ -6,8 +6,8 @@ import { atomicWriteFile } from '../../core/files';
 import { sessionDir } from '../../store/foundations';
 import { openVideoHelper, type VideoHelper } from './videoHelper';
 
-/** The recorder's last bytes come after it was told to stop. */
-const LAST_CHUNK_WITHIN_MS = 5000;
+/** The recorder's last bytes come after it was told to stop: on a busy computer the first ones, too. */
+const LAST_CHUNK_WITHIN_MS = 15_000;
 
 interface VideoRecording {
   sessionId: string;
@@ -102,21 +102,29 @@ export function forgetRecorders(): void {
   recording?.onClosed();
 }
 
-/** Its last picture was still there to see, though the recorder waits in vain for the next. */
+/**
+ * The newest segment's source is gone, or isn't recorded any more. Until then its last picture was there
+ * to see, though the recorder waits in vain for the next.
+ */
 export function noteVideoStop(sessionId: string, recordedSec: number): void {
   const current = recordingOf(sessionId);
   const segment = current?.manifest.segments.at(-1);
-  if (segment) current?.stoppedSec.set(segment.file, recordedSec);
+  if (!segment || current?.stoppedSec.has(segment.file)) return;
+  current?.stoppedSec.set(segment.file, recordedSec);
 }
 
-/** Waits for the last bytes, then makes every segment one that a player can jump in. */
-export async function finishVideo(sessionId: string): Promise<void> {
+/**
+ * Waits for the last bytes, then makes every segment one that a player can jump in. False when the session
+ * took video, and none has come.
+ */
+export async function finishVideo(sessionId: string): Promise<boolean> {
   const current = recordingOf(sessionId);
-  if (!current) return;
+  if (!current) return true;
   await allClosed(current);
   await current.writes;
   recording = null;
-  await completeOnce(sessionId, current.manifest, current.stoppedSec);
+  const { segments } = await completeOnce(sessionId, current.manifest, current.stoppedSec);
+  return segments.length > 0;
 }
 
 /** Null when there is no usable one. Segments that a crash left unfinished are completed first. */

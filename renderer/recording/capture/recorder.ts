@@ -38,7 +38,7 @@ export function startRecorder(run: CaptureRun): void {
   const send = chunkSender(sessionId, seg);
   recorder.addEventListener('dataavailable', ({ data }) => {
     if (data.size === 0) return;
-    delivered.add(recorder);
+    deliveredMs.set(recorder, performance.now());
     run.counts.chunks += 1;
     run.counts.chunkBytes += data.size;
     run.lastChunkMs = Date.now();
@@ -74,21 +74,28 @@ export function stopRecorder(run: CaptureRun): void {
   run.cropFrame = null;
 }
 
-const delivered = new WeakSet<MediaRecorder>();
+/** When each recorder last delivered something. */
+const deliveredMs = new WeakMap<MediaRecorder, number>();
 const DRAIN_STEP_MS = 100;
-const DRAIN_STEPS = 30;
+const QUIET_MS = 300;
+const FIRST_DATA_WITHIN_MS = 10_000;
 
 /**
  * The encoder is always a few pictures behind, and all of them when it has only begun. A recorder
- * that is stopped loses those; one that is paused still delivers them.
+ * that is stopped loses those; one that is paused still delivers them, one by one on a busy computer.
  */
 async function finish(recorder: MediaRecorder): Promise<void> {
   const isOver = () => recorder.state === 'inactive';
   if (recorder.state === 'recording') recorder.pause();
-  for (let step = 0; !isOver() && step < DRAIN_STEPS; step++) {
+  const pausedMs = performance.now();
+  const isDrained = () => {
+    const lastMs = deliveredMs.get(recorder);
+    const patienceMs = lastMs === undefined ? FIRST_DATA_WITHIN_MS : QUIET_MS;
+    return performance.now() - Math.max(pausedMs, lastMs ?? 0) >= patienceMs;
+  };
+  while (!isOver() && !isDrained()) {
     await new Promise((resolve) => setTimeout(resolve, DRAIN_STEP_MS));
     if (!isOver()) recorder.requestData();
-    if (delivered.has(recorder)) break;
   }
   if (!isOver()) recorder.stop();
   for (const track of recorder.stream.getTracks()) track.stop();

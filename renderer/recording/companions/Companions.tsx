@@ -1,9 +1,12 @@
 import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import { invoke } from '../../data/bridge';
+import { Button } from '../../ui/Button';
 import { lazily } from '../../ui/lazily';
 import { useRecording, useRecordingNotices } from '../context';
 import { SourcePickerModal } from '../pickers/SourcePickerModal';
+import { AlertToast } from './AlertToast';
 import { CaptureFallbackOverlay } from './CaptureFallbackOverlay';
 import styles from './Companions.module.css';
 import { ImportDialog } from './ImportDialog';
@@ -18,6 +21,7 @@ const SilenceWarningOverlay = lazily(
 
 /** What goes with a recording over every page: its small window, and whatever it has to say. */
 export function Companions() {
+  const { t } = useTranslation();
   const recording = useRecording();
   const notices = useRecordingNotices();
   const { peak, usesMic, selfView, sourcePrompt } = notices;
@@ -51,6 +55,17 @@ export function Companions() {
             notices={notices}
             stop={stop}
           />
+        )}
+        {notices.videoMissing && (
+          <AlertToast
+            icon="video"
+            title={t('recording.videoMissingTitle')}
+            text={t('recording.videoMissingBody')}
+          >
+            <Button variant="ghost" size="sm" onClick={notices.dismissVideoMissing}>
+              {t('recording.dismiss')}
+            </Button>
+          </AlertToast>
         )}
       </div>
       {recording.recording && sessionInfo?.camera && !selfView.hidden && (

@@ -12,6 +12,25 @@ export function ImportDialog() {
   const { t } = useTranslation();
   const { prompt, isHidden, importing, failure } = useImport();
   const title = useRef<HTMLInputElement>(null);
+  if (!prompt && failure !== null) {
+    return (
+      <Dialog open onOpenChange={closeImport}>
+        <DialogContent
+          className={styles.dialog}
+          aria-describedby={undefined}
+          showCloseButton={false}
+        >
+          <DialogTitle>{t('recording.importDialogTitle')}</DialogTitle>
+          <FailureLine of={failure} />
+          <DialogFooter>
+            <Button variant="neutral" onClick={closeImport}>
+              {t('common.close')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+    );
+  }
   if (!prompt || isHidden) return null;
   const canImport = !importing && prompt.title.trim() !== '';
   return (

@@ -7,7 +7,8 @@ export interface PendingStart {
   withMic: boolean;
   withSystemAudio: boolean;
   withScreenshots: boolean;
-  withVideo: boolean;
+  /** Absent: nothing was said about it, and nothing is remembered for the next time. */
+  withVideo?: boolean;
   withCamera: boolean;
   /** Empty: the primary screen. */
   sourceId: string;
@@ -41,7 +42,6 @@ export function startOfPreset(
     withMic: true,
     withSystemAudio: true,
     withScreenshots: false,
-    withVideo: false,
     withCamera: false,
     sourceId: '',
     cameraId: '',
@@ -89,7 +89,7 @@ export function startRequest(
 ): RecordingStartOptions {
   const { withMic, withSystemAudio, withCamera, withVideo, meeting, language } = start;
   const withScreenshots = start.withScreenshots && !withCamera;
-  const ofScreen = withScreenshots || withVideo;
+  const ofScreen = withScreenshots || withVideo === true;
   return {
     title,
     language,
@@ -97,7 +97,7 @@ export function startRequest(
     withMic,
     withSystemAudio,
     withScreenshots,
-    withVideo: withVideo || withCamera,
+    withVideo: withCamera || withVideo,
     withCamera,
     cameraDeviceId: withCamera ? start.cameraId : undefined,
     screenshotSourceId: ofScreen ? start.sourceId : undefined,
