@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { codeOf } from '../../../shared/failures';
 import { mapInParallel } from '../../core/sharedWork';
 import { type FolderMember, resolveFolderMembers } from '../../store/folderMembers';
@@ -20,6 +21,7 @@ import {
   BANK_LOW_WATER,
   BANK_TARGET,
   FAST_FIRST_BATCH,
+  generateQuizQuestions,
   type QuizRequest,
   readMaterial,
   readSpoken,
@@ -49,16 +51,22 @@ export async function generateFolderQuizQuestions(
   const focusConcept = focusText(request);
   if (focusConcept) return liveFolderGenerate(course, { ...fewer, focusConcept });
 
+  const pool = await readPool(course);
+  const isBegun = Boolean(request.excludeQuestions?.length);
+  const onNew = isBegun && (await askAboutNew(course, pool, fewer));
+  if (onNew) return onNew;
+  // Where sessions are new, the first answer leaves room for questions about them.
+  const { count } = pool.newSessions.length > 0 && !isBegun ? fewer : wanted;
   const bank = await validBank(course);
   const ready = askable(bank?.questions ?? [], wanted);
   if (bank && ready.length > 0) {
-    if (ready.length - wanted.count < BANK_LOW_WATER) warmLater(folderId, request);
-    return served(ready, wanted.count, bank.providerName, `${bank.modelUsed} (bank)`);
+    if (ready.length - count < BANK_LOW_WATER) warmLater(folderId, request);
+    return served(ready, count, bank.providerName, `${bank.modelUsed} (bank)`);
   }
-  const pooled = askable(await pooledSessionBankQuestions(course), wanted);
+  const pooled = askable(pool.questions, wanted);
   if (pooled.length > 0) {
     warmLater(folderId, request);
-    return served(pooled, wanted.count, 'pooled', 'session-bank');
+    return served(pooled, count, 'pooled', 'session-bank');
   }
   const live = await liveFolderGenerate(course, fewer);
   await keep(course, [...(bank?.questions ?? []), ...live.questions], live.meta).catch(() => {});
@@ -71,6 +79,31 @@ function focusText({ focusConcepts = [], focusConcept }: FolderQuizRequest): str
     focusConcepts.length > 0 &&
     `Prioritise these concepts the learner is currently weak on: ${focusConcepts.join(', ')}.`;
   return [weak, focusConcept?.trim()].filter(Boolean).join('\n');
+}
+
+const LONGEST_WAIT_MS = 30_000;
+
+/**
+ * While the learner answers the first questions there is time to write some about a session that has
+ * none, as one that has just come to the course. Null when that takes too long, or can't be done.
+ */
+async function askAboutNew(
+  { language }: Course,
+  { newSessions }: Pool,
+  wanted: Wanted,
+): Promise<Quiz | null> {
+  const ask = async () => {
+    for (const sessionId of newSessions) {
+      try {
+        const outputLanguage = language.resolvedLang;
+        return await generateQuizQuestions(sessionId, { ...wanted, outputLanguage });
+      } catch (error) {
+        if (codeOf(error) !== 'nothing-to-quiz') return null;
+      }
+    }
+    return null;
+  };
+  return Promise.race([ask(), delay(LONGEST_WAIT_MS, null, { ref: false })]);
 }
 
 function served(
@@ -107,10 +140,10 @@ export async function warmFolderQuizBank(
   try {
     const course = await courseOf(folderId, outputLanguage);
     if (!course) return;
-    await askAboutNewSessions(course);
+    await warmNewSessions(course);
     const bank = await validBank(course);
-    const pooled = await pooledSessionBankQuestions(course);
-    const questions = distinct([...(bank?.questions ?? []), ...pooled]);
+    const pool = await readPool(course);
+    const questions = distinct([...(bank?.questions ?? []), ...pool.questions]);
     if (questions.length >= BANK_TARGET) {
       if (questions.length > (bank?.questions.length ?? 0)) await keep(course, questions, bank);
       return;
@@ -131,13 +164,14 @@ export async function warmFolderQuizBank(
 }
 
 /** Else the questions of the older ones fill the course's quizzes, and a new lecture never comes up. */
-async function askAboutNewSessions({ members, language }: Course): Promise<void> {
+async function warmNewSessions(course: Course): Promise<void> {
+  const { newSessions } = await readPool(course);
+  const outputLanguage = course.language.resolvedLang;
   let written = 0;
-  for (const { sessionId } of members) {
+  for (const sessionId of newSessions) {
     const reading = { sessionId, extractionId: PRIMARY_EXTRACTION_ID };
-    if (await readQuizBank(reading)) continue;
     try {
-      await inBackground(() => addBatch(reading, { outputLanguage: language.resolvedLang }));
+      await inBackground(() => addBatch(reading, { outputLanguage }));
     } catch (error) {
       if (codeOf(error) === 'nothing-to-quiz') continue;
       throw error;
@@ -171,12 +205,22 @@ async function validBank({ folderId, memberSig, language }: Course) {
   return isValid ? bank : null;
 }
 
-async function pooledSessionBankQuestions({ members, language }: Course): Promise<QuizQuestion[]> {
+interface Pool {
+  /** From the banks of all sessions, in the course's language. */
+  questions: QuizQuestion[];
+  /** Those without a bank, the newest first. */
+  newSessions: string[];
+}
+
+async function readPool({ members, language }: Course): Promise<Pool> {
   const banks = await mapInParallel(members, SESSIONS_AT_ONCE, ({ sessionId }) =>
     readQuizBank({ sessionId, extractionId: PRIMARY_EXTRACTION_ID }),
   );
   const fitting = banks.filter((bank) => bank?.outputLanguage === language.resolvedLang);
-  return distinct(fitting.flatMap((bank) => bank?.questions ?? []));
+  return {
+    questions: distinct(fitting.flatMap((bank) => bank?.questions ?? [])),
+    newSessions: members.filter((_, place) => !banks[place]).map(({ sessionId }) => sessionId),
+  };
 }
 
 // ---- What the questions are about

@@ -120,10 +120,11 @@ test('a course asks about a lecture that was added to it', async () => {
   });
   await warmFolderQuizBank(id);
   await addSessionToFolder(id, 'two');
-  await warmFolderQuizBank(id);
-  const { questions } = await generateFolderQuizQuestions(id, { count: 20 });
-  expect(textsOf(questions).join()).toContain('says one');
-  expect(textsOf(questions).join()).toContain('says two');
+  const first = textsOf((await generateFolderQuizQuestions(id, { count: 10 })).questions);
+  expect(first.join()).not.toContain('says two');
+  expect(first).toHaveLength(5);
+  const more = await generateFolderQuizQuestions(id, { count: 5, excludeQuestions: first });
+  expect(textsOf(more.questions).join()).toContain('says two');
   expect(folderMemberSig([{ sessionId: 's2' }, { sessionId: 's1' }])).toBe('2:7c9cfe8e');
 });
 

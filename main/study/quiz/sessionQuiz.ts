@@ -7,6 +7,7 @@ import { readTranscript } from '../../recording/transcription/transcriptFile';
 import { readVisibleItems } from '../../store/artifacts';
 import { assertSessionId } from '../../store/foundations';
 import { extractionOutputLanguage, PRIMARY_EXTRACTION_ID } from '../../store/readings';
+import { readSession } from '../../store/sessions';
 import { cardSourceContext } from '../cardSources';
 import { addToQuizBank, type Reading, readQuizBank } from './banks';
 import {
@@ -113,7 +114,7 @@ async function writeBatch(source: Source, wanted: Wanted, { isFresh = false } = 
 }
 
 /** The warm-ups under way. One that is outdated begins anew: what it read has changed. */
-const fills = new Map<string, { isOutdated: boolean }>();
+const fills = new Map<string, { isOutdated: boolean; outputLanguage?: string }>();
 
 /**
  * Fills the bank of a reading for later quizzes. With `force` the questions there are replaced, since
@@ -130,18 +131,24 @@ export async function warmQuizBank(
   const running = fills.get(key);
   if (running) {
     running.isOutdated ||= force;
+    running.outputLanguage = outputLanguage;
     return;
   }
-  const fill = { isOutdated: force };
+  const fill = { isOutdated: force, outputLanguage };
   fills.set(key, fill);
   try {
-    let batchesLeft = BATCHES_TO_FILL;
+    // Meetings are seldom learnt: a few questions will do until somebody takes a quiz on one.
+    const isStudied = !force || (await readSession(sessionId)).space === 'study';
+    const batchesToFill = isStudied ? BATCHES_TO_FILL : 1;
+    let batchesLeft = batchesToFill;
     while (batchesLeft > 0) {
       const isFresh = fill.isOutdated;
       fill.isOutdated = false;
-      const isFull = await inBackground(() => addBatch(reading, { isFresh, outputLanguage }));
+      const isFull = await inBackground(() =>
+        addBatch(reading, { isFresh, outputLanguage: fill.outputLanguage }),
+      );
       batchesLeft = isFull ? 0 : batchesLeft - 1;
-      if (fill.isOutdated) batchesLeft = BATCHES_TO_FILL;
+      if (fill.isOutdated) batchesLeft = batchesToFill;
     }
   } catch {
     // No material, no model, or an answer that can't be used.

@@ -35,10 +35,18 @@ export function QuizRunnerDialog({
       onClose={close}
     >
       {phase === 'generating' && (
-        <p className={styles.waiting} role="status">
-          <Icon name="refresh" className="icon-spin" />
-          {t('quiz.generating')}
-        </p>
+        <>
+          <p className={styles.waiting} role="status">
+            <Icon name="refresh" className="icon-spin" />
+            {t('quiz.generating')}
+          </p>
+          {/* The model may never answer: what the learner has answered is kept this way. */}
+          {answers.length > 0 && (
+            <DeskFoot>
+              <StopButton run={run} />
+            </DeskFoot>
+          )}
+        </>
       )}
       {phase === 'error' && (
         <>
@@ -77,9 +85,7 @@ function Question({ run, state, isLast }: { run: QuizRun; state: QuizRunState; i
       )}
       {answers.length > 0 && (
         <DeskFoot>
-          <Button variant="ghost" size="sm" onClick={run.finish}>
-            {t('quiz.stop')}
-          </Button>
+          <StopButton run={run} />
           {isAnswered && (
             <Button autoFocus onClick={run.next}>
               {t(isLast ? 'quiz.finish' : 'quiz.next')}
@@ -88,5 +94,14 @@ function Question({ run, state, isLast }: { run: QuizRun; state: QuizRunState; i
         </DeskFoot>
       )}
     </>
+  );
+}
+
+function StopButton({ run }: { run: QuizRun }) {
+  const { t } = useTranslation();
+  return (
+    <Button variant="ghost" size="sm" onClick={run.finish}>
+      {t('quiz.stop')}
+    </Button>
   );
 }
