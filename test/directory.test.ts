@@ -1,9 +1,9 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { type RunningApp, startApp } from './app';
-import { makeProfile } from './profile';
+import { makeProfile, sessionFolder, sessionId, writeMeeting } from './profile';
 
 // The address book: people, organisations and projects, and what ties them together.
 
@@ -59,6 +59,91 @@ test('a relation reads from both of its ends, and a role takes the place of its 
   await employee.getByText('CTO').waitFor();
   expect(await employee.getByText('employs').count()).toBe(0);
 });
+
+test('a person dropped on an organisation works there; with Alt one says what binds them', async () => {
+  userData = await makeProfile();
+  await writeDirectory({ people: ['Ada Berg', 'Max Lie'], organisations: ['Kystlinjen'] });
+  app = await startApp({ userData });
+  const page = app.window;
+  await page.getByRole('button', { name: 'People', exact: true }).click();
+  const main = page.getByRole('main');
+  const row = (name: string) => main.getByRole('listitem').filter({ hasText: name }).first();
+
+  await row('Ada Berg').dragTo(row('Ada Berg'), { targetPosition: { x: 90, y: 20 } });
+  await row('Ada Berg').dragTo(row('Kystlinjen'));
+  await main.getByText('Linked Ada Berg').first().waitFor();
+  const group = main.locator('section').filter({ hasText: 'Kystlinjen' });
+  await group.getByRole('button', { name: 'Ada Berg', exact: true }).waitFor();
+  await main.getByText('Linked Ada Berg').first().waitFor({ state: 'detached' });
+
+  await page.keyboard.down('Alt');
+  await row('Max Lie').dragTo(group.getByRole('heading'));
+  await page.keyboard.up('Alt');
+  await page.getByRole('dialog').getByRole('combobox').click();
+  await page.getByRole('option', { name: /^Founded/ }).click();
+  await page.getByRole('button', { name: 'Link', exact: true }).click();
+  await group.getByRole('button', { name: 'Max Lie', exact: true }).waitFor();
+  expect(await storedRelations()).toEqual(['p0 works_at o0', 'p1 founded o0']);
+});
+
+test('the page of a person leads to where they were named, and to the people around them', async () => {
+  userData = await makeProfile({ titles: ['Gate readers', 'Quays', 'Fares'] });
+  await writeDirectory({ people: ['Ada Berg', 'Max Lie', 'Zoe Moe'], projects: ['Gates'] });
+  await writeMeeting(userData, { lines: ['Good morning.', 'Hello.', 'Ada Berg has the key.'] });
+  await writePeopleOf(0, 'p0', 'p1');
+  await writePeopleOf(1, 'p0', 'p1');
+  await writePeopleOf(2, 'p1', 'p2');
+  const relation = { id: 'r0', type: 'leads', createdAt: '2026-01-01T00:00:00.000Z' };
+  const ends = { aKind: 'person', aId: 'p0', bKind: 'project', bId: 'pr0' };
+  await writeFile(
+    join(userData, 'relations.json'),
+    JSON.stringify({ schemaVersion: 1, relations: [{ ...relation, ...ends }] }),
+  );
+  app = await startApp({ userData });
+  const page = app.window;
+  const main = page.getByRole('main');
+  const openAda = async () => {
+    await page.getByRole('button', { name: 'People', exact: true }).click();
+    await main.getByRole('button', { name: 'Ada Berg', exact: true }).click();
+  };
+
+  // A deleted project takes its relations along.
+  await openAda();
+  await main.getByRole('button', { name: 'Gates leads' }).click();
+  await main.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await main.getByRole('heading', { name: 'Projects' }).waitFor();
+  await openAda();
+  await main.getByText('Zoe Moe via Max Lie').waitFor();
+  expect(await main.getByText('Gates').count()).toBe(0);
+  await main.getByRole('button', { name: 'Co-meeting people 1' }).click();
+  await main.getByText('Max Lie 2×').waitFor();
+  await main.getByRole('button', { name: /^Quays 1 mention/ }).waitFor();
+
+  await main.getByRole('searchbox').fill('key');
+  await main.getByRole('button', { name: /Ada Berg has the key/ }).click();
+  await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
+  await page.locator('[aria-current]', { hasText: 'has the key' }).waitFor();
+});
+
+/** Who is linked to a meeting. */
+async function writePeopleOf(number: number, ...people: string[]): Promise<void> {
+  const items = people.map((personId, index) => ({
+    ...{ id: `m${index}`, kind: 'person', name: 'Somebody', personId },
+    ...{ sources: ['u1'], reviewed: false },
+  }));
+  await writeFile(
+    join(sessionFolder(userData, number), 'mentions.json'),
+    JSON.stringify({ schemaVersion: 1, sessionId: sessionId(number), items }),
+  );
+}
+
+async function storedRelations(): Promise<string[]> {
+  const file = await readFile(join(userData, 'relations.json'), 'utf8');
+  const { relations } = JSON.parse(file) as { relations: Record<'aId' | 'type' | 'bId', string>[] };
+  return relations.map(({ aId, type, bId }) => `${aId} ${type} ${bId}`);
+}
 
 /** Each record gets the number of its name as its id: p0, o0, pr0. */
 async function writeDirectory(names: Record<string, string[]>): Promise<void> {

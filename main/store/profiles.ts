@@ -45,8 +45,12 @@ export async function getPersonProfile(personId: string): Promise<{
 export async function listEnrichedRelationsFor(
   kind: EntityKind,
   id: string,
+  withoutSessions = false,
 ): Promise<EnrichedRelationWire[]> {
-  const [directory, index] = await Promise.all([readDirectory(), indexMentions()]);
+  const [directory, index] = await Promise.all([
+    readDirectory(),
+    withoutSessions ? null : indexMentions(),
+  ]);
   return enrichRelations(directory, index, kind, id);
 }
 
@@ -168,21 +172,22 @@ function otherEnd({ aKind, aId, bKind, bId }: Relation, kind: EntityKind, id: st
   return reversed ? { kind: aKind, id: aId, reversed } : { kind: bKind, id: bId, reversed };
 }
 
+/** Without an index, no shared meetings are named. */
 function enrichRelations(
   directory: Directory,
-  index: MentionIndex,
+  index: MentionIndex | null,
   kind: EntityKind,
   id: string,
 ): EnrichedRelationWire[] {
   const own = directory.records[kind].get(id);
-  const ownSessions = new Set(own ? sessionsIn(occurrencesOf(index, kind, own.record)) : []);
+  const sessionsOfEntry = (kind: EntityKind, { record }: Entry) =>
+    index ? sessionsIn(occurrencesOf(index, kind, record)) : [];
+  const ownSessions = new Set(own ? sessionsOfEntry(kind, own) : []);
   return (directory.relationsOf.get(`${kind}:${id}`) ?? []).flatMap((relation) => {
     const end = otherEnd(relation, kind, id);
     const other = directory.records[end.kind].get(end.id);
     if (!other) return []; // deleted since
-    const shared = sessionsIn(occurrencesOf(index, end.kind, other.record)).filter((session) =>
-      ownSessions.has(session),
-    );
+    const shared = sessionsOfEntry(end.kind, other).filter((session) => ownSessions.has(session));
     return {
       relation,
       otherKind: end.kind,

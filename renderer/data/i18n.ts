@@ -51,6 +51,16 @@ export function formatDate(
   return formatter.format(date);
 }
 
+/** In the alphabet of the window's language: Norwegian ends with Å. */
+export function compareNames(a: { name: string }, b: { name: string }): number {
+  if (collator?.language !== i18n.language) {
+    collator = { language: i18n.language, compare: new Intl.Collator(i18n.language).compare };
+  }
+  return collator.compare(a.name, b.name);
+}
+
+let collator: { language: string; compare: (a: string, b: string) => number } | undefined;
+
 /** With as many decimals, after the language's own sign. */
 export function formatNumber(value: number, decimals: number): string {
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };

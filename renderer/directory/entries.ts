@@ -34,6 +34,16 @@ export async function listEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
   return (await invoke('projects:list', {})).projects.map(projectEntry);
 }
 
+/** The ids of those linked to an organisation, in whatever way. */
+export async function listLinkedPeople(organisationId: string): Promise<Set<string>> {
+  const { relations } = await invoke('relations:list', {
+    ...{ entityKind: 'organisation', entityId: organisationId },
+    withoutSessions: true,
+  });
+  const people = relations.filter(({ otherKind }) => otherKind === 'person');
+  return new Set(people.map(({ otherId }) => otherId));
+}
+
 /** All that is known of one record. */
 export type Profile = EntityProfile & { entry: DirectoryEntry };
 

@@ -24,7 +24,7 @@ const PAGES: { [Kind in View['kind']]: () => Promise<Page<Kind>> } = {
     const { SearchPage } = await import('../search/SearchPage');
     return ({ view }) => <SearchPage initialQuery={view.initialQuery} />;
   },
-  people: async () => (await import('../directory/DirectoryPage')).PeoplePage,
+  people: async () => (await import('../directory/PeoplePage')).PeoplePage,
   person: async () => {
     const { PersonDetailPage } = await import('../directory/PersonDetailPage');
     return ({ view }) => <PersonDetailPage personId={view.id} />;
@@ -40,7 +40,7 @@ const PAGES: { [Kind in View['kind']]: () => Promise<Page<Kind>> } = {
 };
 
 async function directoryOf(kind: 'organisation' | 'project') {
-  const { EntityDirectoryPage } = await import('../directory/DirectoryPage');
+  const { EntityDirectoryPage } = await import('../directory/EntityDirectoryPage');
   return () => <EntityDirectoryPage kind={kind} />;
 }
 

@@ -174,7 +174,12 @@ export const directory = {
   },
 
   'relations:list': {
-    input: z.object({ entityKind: EntityKind, entityId: Id }),
+    input: z.object({
+      entityKind: EntityKind,
+      entityId: Id,
+      // Lists that ask for many records leave out the meetings shared: every session is looked at for them.
+      withoutSessions: z.boolean().optional(),
+    }),
     output: z.object({ relations: z.array(EnrichedRelationWire) }),
   },
   'relations:create': {

@@ -15,8 +15,8 @@ import {
 } from '../../store/relations';
 
 export function registerRelationsHandlers(): void {
-  registerHandler('relations:list', async ({ entityKind, entityId }) => ({
-    relations: await listEnrichedRelationsFor(entityKind, entityId),
+  registerHandler('relations:list', async ({ entityKind, entityId, withoutSessions }) => ({
+    relations: await listEnrichedRelationsFor(entityKind, entityId, withoutSessions),
   }));
   registerHandler('relations:create', async (input) => ({ relation: await createRelation(input) }));
   registerHandler('relations:update', async (input) => ({ relation: await updateRelation(input) }));

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { EntityKind } from '../../shared/relations';
 import type { TextKey } from '../../shared/translations';
+import { compareNames } from '../data/i18n';
 import { useNavigate } from '../data/navigation';
 import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
@@ -10,11 +10,12 @@ import { Button } from '../ui/Button';
 import { Empty } from '../ui/messages';
 import './directory.css';
 import { Portrait } from '../parts/Portrait';
-import { EntryEditor } from './editor/EntryEditor';
+import { EntityEditor } from './editor/EntityEditor';
 import { listEntries } from './entries';
 
-const TEXTS: Record<EntityKind, { title: TextKey; add: TextKey; empty: TextKey }> = {
-  person: { title: 'nav.people', add: 'people.addPerson', empty: 'people.empty.noPeople' },
+type Kind = 'organisation' | 'project';
+
+const TEXTS: Record<Kind, { title: TextKey; add: TextKey; empty: TextKey }> = {
   organisation: {
     title: 'nav.organisations',
     add: 'entity.addOrganisation',
@@ -23,15 +24,7 @@ const TEXTS: Record<EntityKind, { title: TextKey; add: TextKey; empty: TextKey }
   project: { title: 'nav.projects', add: 'entity.addProject', empty: 'entity.empty.noProjects' },
 };
 
-export function PeoplePage() {
-  return <Directory kind="person" />;
-}
-
-export function EntityDirectoryPage({ kind }: { kind: 'organisation' | 'project' }) {
-  return <Directory kind={kind} />;
-}
-
-function Directory({ kind }: { kind: EntityKind }) {
+export function EntityDirectoryPage({ kind }: { kind: Kind }) {
   const { t } = useTranslation();
   const { openEntity } = useNavigate();
   const [isAdding, setIsAdding] = useState(false);
@@ -39,11 +32,7 @@ function Directory({ kind }: { kind: EntityKind }) {
     value: entries,
     error,
     readAgain,
-  } = useLoaded(
-    kind,
-    async () => (await listEntries(kind)).sort((a, b) => a.name.localeCompare(b.name)),
-    anySession,
-  );
+  } = useLoaded(kind, async () => (await listEntries(kind)).sort(compareNames), anySession);
   return (
     <div className="page directory">
       <header className="directory-title">
@@ -62,13 +51,13 @@ function Directory({ kind }: { kind: EntityKind }) {
             >
               <Portrait {...entry} size={2} />
               <b>{entry.name}</b>
-              <span>{entry.email ?? entry.aliases?.join(', ')}</span>
+              <span>{entry.aliases?.join(', ')}</span>
             </button>
           </li>
         ))}
       </ul>
       {isAdding && (
-        <EntryEditor
+        <EntityEditor
           kind={kind}
           onClose={() => setIsAdding(false)}
           onSaved={async () => {

@@ -1,0 +1,111 @@
+import { useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { invoke } from '../../data/bridge';
+import { compareNames } from '../../data/i18n';
+import { useKeptState } from '../../data/keptState';
+import { nothing } from '../../data/sessionsBus';
+import { useSettings } from '../../data/settings';
+import { useLoaded } from '../../data/useLoaded';
+import { canRelate, type EntityDragPayload } from '../entityDrag';
+import {
+  type DirectoryEntry,
+  type EntityRef,
+  listEntries,
+  listLinkedPeople,
+  matches,
+} from '../entries';
+import { typesForPair, useRelationTypes } from '../relations/relationTypes';
+import { useFlash } from '../useFlash';
+import { groupPeople, ownCompanyId, type People } from './peopleGroups';
+
+const NOBODY: People = { people: [], organisations: [], peopleByOrganisation: new Map() };
+const LINKED_MS = 2200;
+
+/** What the page of all people shows, and what a drop on it does. */
+export function usePeopleDirectory() {
+  const { t } = useTranslation();
+  const { ownerPersonId } = useSettings();
+  const { types } = useRelationTypes();
+  const { value, error, readAgain } = useLoaded('people', readPeople, nothing);
+  const [query, setQuery] = useKeptState('query', '');
+  const [viewMode, setViewMode] = useKeptState<'companies' | 'people'>('view', 'companies');
+  const [selectedId, select] = useKeptState<string | null>('organisation', null);
+  const [linked, sayLinked] = useFlash<{ target: EntityRef; text: string }>(LINKED_MS);
+  const [failure, setFailure] = useState<unknown>(null);
+  /** A drop for which somebody has to say what binds the two. */
+  const [pendingLink, setPendingLink] = useState<{ target: EntityRef; dropped: EntityRef } | null>(
+    null,
+  );
+
+  const all = value ?? NOBODY;
+  const groups = useMemo(
+    () => groupPeople(all, { ownerPersonId, query, byName: compareNames }),
+    [all, ownerPersonId, query],
+  );
+  const selected = all.organisations.find(({ id }) => id === selectedId);
+  const members = selected && (all.peopleByOrganisation.get(selected.id) ?? new Set());
+
+  const confirmLink = async (target: EntityRef, dropped: EntityRef) => {
+    const names = { source: dropped.name, target: target.name };
+    const text = target.kind === 'person' ? 'people.flash.linkedTo' : 'people.flash.linked';
+    sayLinked({ target, text: t(text, names) });
+    await readAgain();
+  };
+
+  return {
+    ...all,
+    isLoading: !value && !error,
+    failure: failure ?? error,
+    ownerPersonId,
+    query,
+    setQuery,
+    viewMode,
+    setViewMode,
+    selected,
+    select,
+    groups,
+    /** As one list, in the order of the directory. */
+    flat: all.people.filter(
+      (person) => (!members || members.has(person.id)) && matches(person, query),
+    ),
+    ownCompanyId: ownCompanyId(all, ownerPersonId),
+    readAgain,
+
+    /** What is said at a record for a moment after something was linked to it. */
+    linkedTextOf: ({ kind, id }: EntityRef) =>
+      linked?.target.kind === kind && linked.target.id === id ? linked.text : null,
+    pendingLink,
+    setPendingLink,
+    confirmLink,
+
+    /** Links the two by the first type that fits; with Alt, or when none does, somebody chooses. */
+    async drop(target: DirectoryEntry, dropped: EntityDragPayload, altKey: boolean) {
+      if (!canRelate(target, dropped)) return;
+      const [type] = altKey ? [] : typesForPair(types, target.kind, dropped.kind);
+      if (!type) return setPendingLink({ target, dropped });
+      setFailure(null);
+      try {
+        await invoke('relations:create', {
+          type: type.id,
+          ...{ aKind: target.kind, aId: target.id, bKind: dropped.kind, bId: dropped.id },
+        });
+        await confirmLink(target, dropped);
+      } catch (error) {
+        setFailure(error);
+      }
+    },
+  };
+}
+
+export type PeopleDirectory = ReturnType<typeof usePeopleDirectory>;
+
+async function readPeople(): Promise<People> {
+  const [people, organisations] = await Promise.all([
+    listEntries('person'),
+    listEntries('organisation'),
+  ]);
+  const linked = await Promise.all(
+    organisations.map(async ({ id }) => [id, await listLinkedPeople(id)] as const),
+  );
+  return { people, organisations, peopleByOrganisation: new Map(linked) };
+}
