@@ -3,14 +3,18 @@ import { useTranslation } from 'react-i18next';
 import { levelProgress, localDayKey, streakView } from '../../shared/gamification';
 import { useGamification } from '../data/gamification';
 import { useNavigate } from '../data/navigation';
+import { sessionsBus } from '../data/sessionsBus';
 import { useSpaceFolders } from '../data/useFolders';
+import { Button } from '../ui/Button';
 import { BadgeShelf } from './home/BadgeShelf';
 import { CoursesStrip } from './home/CoursesStrip';
 import { Ledger } from './home/LedgerEntry';
 import { DailyGoalRing, LevelRing, StreakFlame } from './home/ProgressFigures';
 import { QuestList } from './home/QuestList';
+import { StudyLauncher } from './home/StudyLauncher';
 import { ThemeHintCard } from './home/ThemeHintCard';
 import { AddMaterialDialog } from './material/AddMaterialDialog';
+import { NewCardDialog } from './material/NewCardDialog';
 import styles from './StudyHome.module.css';
 
 const HINT_FROM_LEVEL = 2;
@@ -20,8 +24,9 @@ export function StudyHomeView() {
   const { t } = useTranslation();
   const { profile } = useGamification();
   const courses = useSpaceFolders();
-  const { openFolder } = useNavigate();
+  const { open, openFolder } = useNavigate();
   const [isAdding, setIsAdding] = useState(false);
+  const [isWritingCard, setIsWritingCard] = useState(false);
   if (!profile) return <p className="boot page-loading">{t('common.loading')}</p>;
 
   const { streak, todayStats, dailyGoal } = profile;
@@ -43,6 +48,14 @@ export function StudyHomeView() {
           <DailyGoalRing xpEarned={todayStats.xpEarned} dailyGoal={dailyGoal} />
         </div>
       </section>
+      <StudyLauncher
+        courses={courses}
+        onOpenProgress={() => open({ kind: 'study-progress' })}
+      >
+        <Button variant="outline" size="sm" onClick={() => setIsWritingCard(true)}>
+          {t('study.newCard.newCardButton')}
+        </Button>
+      </StudyLauncher>
       {progress.level >= HINT_FROM_LEVEL && <ThemeHintCard />}
       <Ledger>
         <QuestList quests={profile.quests} />
@@ -53,6 +66,11 @@ export function StudyHomeView() {
         />
         <BadgeShelf owned={profile.badges} />
       </Ledger>
+      <NewCardDialog
+        open={isWritingCard}
+        onOpenChange={setIsWritingCard}
+        onCreated={() => sessionsBus.emit()}
+      />
       <AddMaterialDialog
         open={isAdding}
         onOpenChange={setIsAdding}

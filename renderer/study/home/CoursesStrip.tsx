@@ -21,7 +21,7 @@ export function CoursesStrip({
 }: {
   courses: Course[];
   onOpenCourse: (id: string) => void;
-  onAddMaterial?: () => void;
+  onAddMaterial: () => void;
 }) {
   const { t } = useTranslation();
   const due = useDueCounts(courses);
@@ -29,12 +29,10 @@ export function CoursesStrip({
     <LedgerEntry title={t('gamification.courses.title')}>
       {courses.length === 0 ? (
         <Empty text={t('gamification.courses.empty')}>
-          {onAddMaterial && (
-            <Button onClick={onAddMaterial}>
-              <Icon name="plus" />
-              {t('gamification.courses.add')}
-            </Button>
-          )}
+          <Button onClick={onAddMaterial}>
+            <Icon name="plus" />
+            {t('gamification.courses.add')}
+          </Button>
         </Empty>
       ) : (
         <ul className={styles.courses}>
@@ -48,14 +46,12 @@ export function CoursesStrip({
               </button>
             </li>
           ))}
-          {onAddMaterial && (
-            <li>
-              <button type="button" className={styles.row} onClick={onAddMaterial}>
-                <Icon name="plus" />
-                <span className={styles.add}>{t('gamification.courses.add')}</span>
-              </button>
-            </li>
-          )}
+          <li>
+            <button type="button" className={styles.row} onClick={onAddMaterial}>
+              <Icon name="plus" />
+              <span className={styles.add}>{t('gamification.courses.add')}</span>
+            </button>
+          </li>
         </ul>
       )}
     </LedgerEntry>
