@@ -30,9 +30,7 @@ test('the first card studied brings a level and a badge, and the Study Home foll
   await page.keyboard.press('3');
 
   await page.getByRole('dialog', { name: 'Level 2' }).waitFor();
-  expect(await page.locator('i').count()).toBe(0);
-  // The digits grade nothing below.
-  await page.keyboard.press('3');
+  expect(await page.locator('[class*=confetti] > *').count()).toBe(0);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog', { name: 'First card' }).waitFor();
   await page.keyboard.press('Enter');

@@ -48,10 +48,7 @@ export function StudyHomeView() {
           <DailyGoalRing xpEarned={todayStats.xpEarned} dailyGoal={dailyGoal} />
         </div>
       </section>
-      <StudyLauncher
-        courses={courses}
-        onOpenProgress={() => open({ kind: 'study-progress' })}
-      >
+      <StudyLauncher courses={courses} onOpenProgress={() => open({ kind: 'study-progress' })}>
         <Button variant="outline" size="sm" onClick={() => setIsWritingCard(true)}>
           {t('study.newCard.newCardButton')}
         </Button>

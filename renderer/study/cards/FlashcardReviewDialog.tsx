@@ -84,7 +84,9 @@ function ReviewDesk({
     if (document.activeElement === document.body) face.current?.focus({ preventScroll: true });
   }, [position, isTurned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each card begins at the top
-  useEffect(() => face.current?.scrollIntoView({ block: 'end' }), [position]);
+  useEffect(() => {
+    face.current?.scrollIntoView({ block: 'end' });
+  }, [position]);
 
   return (
     <Desk
