@@ -74,14 +74,17 @@ test('a confirmed deadline goes to the calendar, and what is done stays done', a
 });
 
 test('the client’s document follows the settings of this very moment', async () => {
-  const exportForClient = async (name: string) => {
+  const exportForClient = async () => {
     await app.window.getByTitle('Word', { exact: true }).click();
     await app.window.getByRole('menuitem', { name: 'Client follow-up' }).click();
     await app.window.getByRole('menuitemcheckbox', { name: 'Chronology' }).waitFor();
     await app.window.getByRole('menuitem', { name: 'Export' }).click();
+  };
+  const exported = async (name: string) => {
+    await exportForClient();
     return textOfWord(await saveAs('Save Word document', name));
   };
-  const first = await exportForClient('first.docx');
+  const first = await exported('first.docx');
   expect(first).toMatch(/Documents and evidence.*Handover record.*Open questions.*neighbour/s);
   expect(first).not.toMatch(/moisture behind|INTERNAL|Notice of defects|membrane that/i);
 
@@ -95,7 +98,15 @@ test('the client’s document follows the settings of this very moment', async (
       artifactAudience: { open_questions: 'internal' },
     });
   });
-  expect(await exportForClient('second.docx')).not.toMatch(/Open questions|neighbour/);
+  expect(await exported('second.docx')).not.toMatch(/Open questions|neighbour/);
+
+  // Without the settings nobody knows what may leave.
+  await app.window.evaluate(() => {
+    navigator.locks.request = () => Promise.reject(new Error('no settings'));
+  });
+  await exportForClient();
+  await app.window.getByRole('alert').waitFor();
+  expect(await app.window.getByRole('dialog').count()).toBe(0);
 });
 
 test('in another reading the case is worked on without touching the first', async () => {

@@ -59,6 +59,7 @@ export function CaseCard({
   const { text, date, word, detail }: CaseType = CASE_TYPES[typeId];
   const { accent, isWork = false, groupsBy, title, banner }: Look = LOOKS[typeId];
   const rows = visibleRows(items[typeId]);
+  const hasDates = Boolean(rows?.some(({ fields }) => fields[date ?? '']?.trim()));
   const reading = { sessionId: session.id, ...ofReading(art.currentExtractionId) };
   const change = async (itemId: string, patch: Patch) => {
     await invoke('artifact:updateItem', { ...reading, artifactTypeId: typeId, itemId, ...patch });
@@ -71,7 +72,7 @@ export function CaseCard({
       item={item}
       transcript={art.transcript}
       text={item.fields[text] ?? ''}
-      date={date && (item.fields[date] ?? '')}
+      date={hasDates ? (item.fields[date ?? ''] ?? '') : undefined}
       word={wordOf(typeId, item, t)}
       detail={
         detail && item.fields[detail.field]?.trim()
