@@ -1,7 +1,7 @@
 import { invoke, subscribe } from './bridge';
 import { useStore } from './createStore';
 import { createLoadedStore } from './loadedStore';
-import { anySession, type Changes } from './sessionsBus';
+import { anyOf, anySession, type Changes } from './sessionsBus';
 
 const profile = createLoadedStore(
   () => invoke('gamification:profile', {}),
@@ -14,9 +14,7 @@ export function useGamification() {
 }
 
 /** For what changes when somebody studies, or when cards come and go. */
-export const anyStudy: Changes = (readAgain) => {
-  const stops = [subscribe('gamification:event', readAgain), anySession(readAgain)];
-  return () => {
-    for (const stop of stops) stop();
-  };
-};
+export const anyStudy: Changes = anyOf(
+  (readAgain) => subscribe('gamification:event', readAgain),
+  anySession,
+);

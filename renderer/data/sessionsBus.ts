@@ -26,5 +26,15 @@ export function oneSession(id: string): Changes {
     });
 }
 
+/** For what depends on several things. */
+export function anyOf(...changes: Changes[]): Changes {
+  return (readAgain) => {
+    const stops = changes.map((listen) => listen(readAgain));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  };
+}
+
 /** For what only its own page changes. */
 export const nothing: Changes = () => () => {};

@@ -1,6 +1,7 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
+import type { TextKey } from '../../shared/translations';
 import { childFolders, filterByFolder, folderChainFor, isOrganized } from '../data/folders';
 import { formatNumber } from '../data/i18n';
 import { useNavigate, usePlace } from '../data/navigation';
@@ -9,14 +10,22 @@ import { sessionsBus } from '../data/sessionsBus';
 import { useSpaceFolders } from '../data/useFolders';
 import { ToolButton } from '../parts/ToolButton';
 import { FolderEditDialog } from '../sidebar/FolderEditDialog';
+import { FolderStudyView } from '../study/course/FolderStudyView';
 import { QuizLauncher } from '../study/quiz/QuizLauncher';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
+import { Tabs } from '../ui/Tabs';
 import { CaseDashboard } from './CaseDashboard';
 import styles from './FolderBrowser.module.css';
 import { MeetingWorkspace } from './MeetingWorkspace';
 import { recordedSec, type Scope, scopeKey, sessionsIn, textsOf } from './scope';
+import { type FolderTab, useFolderTab } from './useFolderTab';
+
+const TAB_NAMES: Record<FolderTab, TextKey> = {
+  study: 'folder.study',
+  sessions: 'folder.tabSessions',
+};
 
 /** The sessions of a folder, of the inbox, of the favourites or of the whole space. */
 export function FolderBrowser({
@@ -58,66 +67,34 @@ export function FolderBrowser({
   const manual = scope.kind === 'folder' && folder?.kind === 'manual' ? folder : null;
   const ancestors = manual ? folderChainFor(manual.id, folders).slice(0, -1) : [];
   const subfolders = manual ? childFolders(manual, folders) : [];
-  return (
-    <div className="page">
-      {ancestors.length > 0 && (
-        <nav className={styles.crumbs}>
-          {ancestors.map((ancestor) => (
-            <button
-              type="button"
-              key={ancestor.id}
-              title={t('folder.openNamed', { name: ancestor.name })}
-              onClick={() => openFolder(ancestor.id)}
-            >
-              <Icon name="folder" />
-              {ancestor.name}
-            </button>
-          ))}
-        </nav>
-      )}
-      <header className={styles.head}>
-        <ScopeIcon icon={texts.icon} />
-        <div>
-          <h1>
-            {texts.title ? t(texts.title) : name}
-            {manual && (
-              <ToolButton
-                icon="pen"
-                size="icon-sm"
-                title={t('folder.editFolder')}
-                onClick={() => setIsEditing(true)}
-              />
-            )}
-          </h1>
-          {items && <p>{t('folder.sessionCount', { count: items.length })}</p>}
-        </div>
-        {manual && space === 'study' && items && items.length > 0 && (
-          <QuizLauncher
-            scope={{ kind: 'folder', folderId: manual.id }}
-            trigger={(open) => (
-              <Button variant="outline" size="sm" onClick={open}>
-                {t('folder.quizCourse')}
-              </Button>
-            )}
-          />
-        )}
-      </header>
-      {isEditing && manual && (
-        <FolderEditDialog
-          folder={manual}
-          onClose={() => setIsEditing(false)}
-          onSaved={() => {
-            setIsEditing(false);
-            sessionsBus.emit();
-          }}
-        />
-      )}
-
+  const { tabs, tab, choose, hasMaterial, waiting } = useFolderTab(manual, space, items?.length);
+  const [wantsMaterial, setWantsMaterial] = useState(false);
+  const stopWanting = useCallback(() => setWantsMaterial(false), []);
+  const sessions = (
+    <>
       {manual && items?.length === 0 && (
-        <Button className={styles.firstStep} size="sm" onClick={startRecording}>
-          <Icon name="mic" />
-          {t('nav.newRecording')}
-        </Button>
+        <div className={styles.firstSteps}>
+          {space === 'study' && (
+            <Button
+              size="sm"
+              onClick={() => {
+                setWantsMaterial(true);
+                choose('study');
+              }}
+            >
+              <Icon name="plus" />
+              {t('folder.addMaterial')}
+            </Button>
+          )}
+          <Button
+            variant={space === 'study' ? 'outline' : 'default'}
+            size="sm"
+            onClick={startRecording}
+          >
+            <Icon name="mic" />
+            {t('nav.newRecording')}
+          </Button>
+        </div>
       )}
       {scope.kind === 'root' && spaceItems && <SpaceFigures items={spaceItems} folders={folders} />}
       {scope.kind === 'folder' && <CaseDashboard folderId={scope.folder.id} />}
@@ -155,6 +132,92 @@ export function FolderBrowser({
             )
           }
         />
+      )}
+    </>
+  );
+  return (
+    <div className="page">
+      {ancestors.length > 0 && (
+        <nav className={styles.crumbs}>
+          {ancestors.map((ancestor) => (
+            <button
+              type="button"
+              key={ancestor.id}
+              title={t('folder.openNamed', { name: ancestor.name })}
+              onClick={() => openFolder(ancestor.id)}
+            >
+              <Icon name="folder" />
+              {ancestor.name}
+            </button>
+          ))}
+        </nav>
+      )}
+      <header className={styles.head}>
+        <ScopeIcon icon={texts.icon} />
+        <div>
+          <h1>
+            {texts.title ? t(texts.title) : name}
+            {manual && (
+              <ToolButton
+                icon="pen"
+                size="icon-sm"
+                title={t('folder.editFolder')}
+                onClick={() => setIsEditing(true)}
+              />
+            )}
+          </h1>
+          {items && <p>{t('folder.sessionCount', { count: items.length })}</p>}
+        </div>
+        {manual && hasMaterial && tab !== 'study' && (
+          <div className={styles.studyNow}>
+            <Button size="sm" onClick={() => choose('study')}>
+              {t('folder.studyNow')}
+              {waiting > 0 && <small>{waiting}</small>}
+            </Button>
+            <QuizLauncher
+              scope={{ kind: 'folder', folderId: manual.id }}
+              trigger={(open) => (
+                <Button variant="outline" size="sm" onClick={open}>
+                  {t('folder.quizCourse')}
+                </Button>
+              )}
+            />
+          </div>
+        )}
+      </header>
+      {isEditing && manual && (
+        <FolderEditDialog
+          folder={manual}
+          onClose={() => setIsEditing(false)}
+          onSaved={() => {
+            setIsEditing(false);
+            sessionsBus.emit();
+          }}
+        />
+      )}
+
+      {tabs && manual ? (
+        <div className={styles.tabs}>
+          <Tabs
+            label={name}
+            tabs={tabs.map((id) => ({ id, label: t(TAB_NAMES[id]) }))}
+            active={tab ?? 'study'}
+            onChange={choose}
+          >
+            {tab === 'study' && (
+              <FolderStudyView
+                folderId={manual.id}
+                folderName={manual.name}
+                onClose={() => choose('sessions')}
+                addOpenRequest={wantsMaterial}
+                onAddOpenRequestHandled={stopWanting}
+              />
+            )}
+            {tab === 'sessions' && sessions}
+          </Tabs>
+        </div>
+      ) : (
+        sessions
       )}
     </div>
   );

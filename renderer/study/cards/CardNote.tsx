@@ -71,7 +71,10 @@ export function CardNote({
         autoFocus={autoFocus}
         placeholder={t('study.flashcardReview.notePlaceholder')}
         onChange={({ target }) => setText(target.value)}
-        onFocus={onFocus}
+        onFocus={({ target }) => {
+          target.scrollIntoView({ block: 'nearest' });
+          onFocus?.();
+        }}
         onBlur={leave}
       />
       {error && <FailureLine of={error} />}

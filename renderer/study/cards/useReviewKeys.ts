@@ -16,7 +16,8 @@ export function useReviewKeys(handlers: {
     if (!enabled) return;
     const listen = (event: KeyboardEvent) => {
       const { key, target } = event;
-      if (event.metaKey || event.ctrlKey || event.altKey || isTyping(target)) return;
+      if (event.metaKey || event.ctrlKey || event.altKey) return;
+      if (isTyping(target) || isElsewhere(target)) return;
       const { onFlip, onGrade, onPrev, onNext } = latest.current;
       let act: (() => void) | undefined;
       if (key === ' ' || key === 'Enter') {
@@ -49,4 +50,10 @@ export function isActivatable(target: EventTarget | null): boolean {
   const control =
     target instanceof Element && target.closest('button, a, [role=button], [role^=menuitem]');
   return control !== null && control !== false && !control.matches('[data-flip-surface=true]');
+}
+
+/** In a dialog that has opened over the card. */
+function isElsewhere(target: EventTarget | null): boolean {
+  const dialog = target instanceof Element && target.closest('[role=dialog]');
+  return Boolean(dialog && !dialog.querySelector('[data-flip-surface=true]'));
 }

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { invoke, subscribe } from '../../data/bridge';
 import { anyStudy } from '../../data/gamification';
-import type { Changes } from '../../data/sessionsBus';
+import { anyOf, type Changes } from '../../data/sessionsBus';
 import { useLoaded } from '../../data/useLoaded';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
@@ -70,14 +70,8 @@ function useDueCounts(courses: Course[]): Map<string, number> | undefined {
 }
 
 /** A course answers with what it last knew, and tells when it has counted anew. */
-const courseQueues: Changes = (readAgain) => {
-  const stops = [
-    anyStudy(readAgain),
-    subscribe('folder:viewUpdated', ({ view }) => {
-      if (view === 'queue') readAgain();
-    }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
-};
+const courseQueues: Changes = anyOf(anyStudy, (readAgain) =>
+  subscribe('folder:viewUpdated', ({ view }) => {
+    if (view === 'queue') readAgain();
+  }),
+);
