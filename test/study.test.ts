@@ -2,7 +2,8 @@ import { rm } from 'node:fs/promises';
 import { afterEach, expect, test } from 'vitest';
 import { type RunningApp, startApp } from './app';
 import { writeLecture } from './lecture';
-import { makeProfile } from './profile';
+import { makeProfile, writeMeeting } from './profile';
+import { startModelServer } from './standIn/modelServer';
 
 let app: RunningApp | null = null;
 let userData: string;
@@ -42,4 +43,26 @@ test('the first card studied brings a level and a badge, and the Study Home foll
   await home.getByText('Goal met!').waitFor();
   await home.getByText('1/14').waitFor();
   expect(await home.getByText('Best: 1d').count()).toBe(1);
+});
+
+test('a quiz begun on the Study Home leads back to it', async () => {
+  const model = await startModelServer();
+  try {
+    const llm = { provider: 'ollama', ollamaUrl: model.url, ollamaModel: 'stand-in' } as const;
+    userData = await makeProfile({ titles: ['Tides'], settings: { llm } });
+    await writeLecture(userData, { flashcards: [{ fields: { front: 'What pulls?', back: 'x' } }] });
+    await writeMeeting(userData);
+    app = await startApp({ userData });
+    const page = app.window;
+    await page.getByRole('button', { name: 'Study', exact: true }).click();
+    await page.getByRole('button', { name: 'Quiz me' }).click();
+    await page.getByRole('button', { name: 'Start quiz' }).click();
+    await page.getByText(/^Question 1/).waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: 'Quiz me' }).click();
+    await page.getByRole('button', { name: 'Start quiz' }).waitFor();
+  } finally {
+    await model.stop();
+  }
 });

@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import { Button } from '../../ui/Button';
 import {
   DropdownMenu,
@@ -23,6 +24,7 @@ export function SplitButton({
   onPick,
   disabled = false,
   variant = 'primary',
+  ref,
 }: {
   icon: IconName;
   label: string;
@@ -34,10 +36,11 @@ export function SplitButton({
   onPick: (id: string) => void;
   disabled?: boolean;
   variant?: 'primary' | 'secondary';
+  ref?: Ref<HTMLButtonElement>;
 }) {
   return (
     <span className={styles.split}>
-      <Button variant={variant} disabled={disabled} onClick={onMain}>
+      <Button ref={ref} variant={variant} disabled={disabled} onClick={onMain}>
         <Icon name={icon} className={icon === 'play' ? styles.solid : undefined} />
         <span>{label}</span>
       </Button>

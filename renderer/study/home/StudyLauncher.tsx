@@ -7,6 +7,7 @@ import { anyStudy, useGamification } from '../../data/gamification';
 import { useLoaded } from '../../data/useLoaded';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
+import { leadFocusTo } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import { FlashcardReviewDialog } from '../cards/FlashcardReviewDialog';
 import { type ReviewCard, reviewCardOf } from '../cards/review';
@@ -35,6 +36,8 @@ export function StudyLauncher({
   const ready = counts.due + counts.new;
   const [review, setReview] = useState<ReviewCard[] | null>(null);
   const [quiz, setQuiz] = useState<{ pick: number; scope: QuizScope } | null>(null);
+
+  const quizButton = useRef<HTMLButtonElement>(null);
 
   const startReview = async (scope: { space: 'study' } | { folderId: string }) => {
     const due = await invoke('study:queue', { ...scope, mode: 'due' }).catch(() => null);
@@ -68,6 +71,7 @@ export function StudyLauncher({
         {...menu}
       />
       <SplitButton
+        ref={quizButton}
         icon="brain"
         variant="secondary"
         label={t('gamification.launch.quizMe')}
@@ -93,7 +97,10 @@ export function StudyLauncher({
         <QuizLauncher
           key={quiz.pick}
           scope={quiz.scope}
-          onRunClosed={() => setQuiz(null)}
+          onRunClosed={() => {
+            setQuiz(null);
+            leadFocusTo(quizButton.current);
+          }}
           trigger={(open) => <AutoOpenQuiz onOpen={open} />}
         />
       )}
@@ -104,7 +111,9 @@ export function StudyLauncher({
 /** Stands where a button would be that has been pressed already. */
 function AutoOpenQuiz({ onOpen }: { onOpen: () => void }) {
   const open = useRef(onOpen);
-  useEffect(() => open.current(), []);
+  useEffect(() => {
+    open.current(); // what it may answer is no way to stop it
+  }, []);
   return null;
 }
 
