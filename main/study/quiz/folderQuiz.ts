@@ -142,10 +142,13 @@ export async function warmFolderQuizBank(
     if (!course) return;
     await warmNewSessions(course);
     const bank = await validBank(course);
-    const pool = await readPool(course);
-    const questions = distinct([...(bank?.questions ?? []), ...pool.questions]);
+    const { questions: pooled } = await readPool(course);
+    // The sessions' own banks change with their readings. Older questions stay only while there are few.
+    const isEnough = pooled.length >= BANK_TARGET;
+    const questions = isEnough ? pooled : distinct([...(bank?.questions ?? []), ...pooled]);
     if (questions.length >= BANK_TARGET) {
-      if (questions.length > (bank?.questions.length ?? 0)) await keep(course, questions, bank);
+      const isKnown = String(textsOf(questions)) === String(textsOf(bank?.questions ?? []));
+      if (!isKnown) await keep(course, questions, bank);
       return;
     }
     const live = await inBackground(async () =>

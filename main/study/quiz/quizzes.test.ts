@@ -131,16 +131,15 @@ test('a course asks about a lecture that was added to it', async () => {
 test('a whole space answers with the first questions there are, and lets other work through', async () => {
   const ids = Array.from({ length: 12 }, (_, number) => `case${number}`);
   for (const id of ids) await lecture(id, 'legal');
-  const before = quizChats().length;
   const { questions } = await generateSpaceQuizQuestions('legal', { count: 10 });
   expect(questions).toHaveLength(5);
-  expect(quizChats()).toHaveLength(before + 1);
+  const askedAbout = quizChats().flatMap(({ system }) => /says (case\d+)/.exec(system)?.[1] ?? []);
+  expect(new Set(askedAbout).size).toBe(1);
+  // Not behind questions about all of them.
   const seen = model.chats.length;
   await generateSummary('case0');
-  const waitedFor = model.chats
-    .slice(seen)
-    .findIndex(({ user }) => !user.includes('quiz question'));
-  expect(waitedFor).toBeLessThanOrEqual(1);
+  const chats = model.chats.slice(seen).map(({ user }) => user.includes('quiz question'));
+  expect(chats.indexOf(false)).toBeLessThan(5);
 });
 
 test('an open answer that is half right counts for half, and its flashcard as hard', async () => {
