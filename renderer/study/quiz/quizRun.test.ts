@@ -47,7 +47,7 @@ const session: QuizScope = {
   lensId: 'student',
 };
 
-function begin(config: Partial<QuizRunConfig> = {}, scope = session) {
+function begin(config: Partial<QuizRunConfig> = {}, scope: QuizScope = session) {
   const run = createQuizRun({ scope, config: { count: 10, endless: false, ...config } });
   ends.push(run.start());
   return run;
@@ -105,6 +105,20 @@ test('a wrong answer brings one deeper question, three places later', async () =
   run.answerMcq(0);
   run.next();
   expect(run.get().queue[run.get().index]).toMatchObject({ followUpOf: 'q0' });
+  run.answerMcq(1);
+  expect(requests).toHaveLength(2);
+});
+
+test('a question from all over the space is gone into in its own lecture', async () => {
+  const run = begin({ count: 2 }, { kind: 'space', space: 'study' });
+  const { questions } = batch('1', '2');
+  await requests[0]!.answer({ questions: [{ ...questions[0], sessionId: 's7' }, questions[1]] });
+  run.answerMcq(1);
+  expect(requests[1]).toMatchObject({
+    channel: 'quiz:generate',
+    input: { sessionId: 's7', count: 1 },
+  });
+  run.next();
   run.answerMcq(1);
   expect(requests).toHaveLength(2);
 });

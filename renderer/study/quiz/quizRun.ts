@@ -125,7 +125,11 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
       : config.count;
   }
 
-  async function request(count: number, focusConcept?: string): Promise<QuizQuestion[]> {
+  async function request(
+    count: number,
+    focusConcept?: string,
+    about: QuizScope = scope,
+  ): Promise<QuizQuestion[]> {
     const asked = store.get().queue.slice(-MOST_EXCLUDED);
     const common = {
       count,
@@ -135,18 +139,18 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
       ...(genLang && { outputLanguage: genLang }),
     };
     const focus = focusConcept ? { focusConcept } : {};
-    switch (scope.kind) {
+    switch (about.kind) {
       case 'space':
-        return (await invoke('quiz:generateSpace', { space: scope.space, ...common })).questions;
+        return (await invoke('quiz:generateSpace', { space: about.space, ...common })).questions;
       case 'folder': {
-        const { folderId } = scope;
+        const { folderId } = about;
         const { focusConcepts } = config;
         const weak = focusConcepts?.length ? { focusConcepts } : {};
         const input = { folderId, ...common, ...focus, ...weak };
         return (await invoke('quiz:generateFolder', input)).questions;
       }
       case 'session': {
-        const { sessionId, extractionId } = scope;
+        const { sessionId, extractionId } = about;
         const reading = extractionId === 'primary' ? {} : { extractionId };
         const input = { sessionId, ...reading, ...common, ...focus };
         return (await invoke('quiz:generate', input)).questions;
@@ -191,7 +195,11 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
   /** After an answer that wasn't right, once for each question. A failure leaves no trace. */
   async function askDeeper({ question }: QuizQueueItem, userAnswer: string): Promise<void> {
     const focus = `${question.concept || question.question}\nQuestion: ${question.question}\nThe student answered: ${userAnswer}`;
-    const questions = await request(1, focus.slice(0, FOCUS_CHARS)).catch(() => []);
+    const about = scope.kind === 'space' ? lectureOf(question) : scope;
+    if (!about) return;
+    let questions = await request(1, focus.slice(0, FOCUS_CHARS), about).catch(() => []);
+    // Answers in one's own words are graded by what one lecture or course says.
+    if (scope.kind === 'space') questions = questions.filter(({ kind }) => kind === 'mcq');
     if (!isOpen || isOver() || store.get().queue.length >= ENDLESS_HARD_CAP) return;
     if (enqueue(questions.slice(0, 1), question.id)) change({ followUpQueued: true });
   }
@@ -299,6 +307,13 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
     finish,
     saved: async () => saving ?? undefined,
   };
+}
+
+/** Only there a question from all over a space can be gone into. Null when nobody knows where it is from. */
+function lectureOf({ sessionId }: QuizQuestion): QuizScope | null {
+  return sessionId
+    ? { kind: 'session', sessionId, extractionId: 'primary', lensId: 'student' }
+    : null;
 }
 
 function keyOf({ question }: QuizQuestion): string {
