@@ -43,6 +43,15 @@ export function languageCode(text: string | undefined): LanguageCode | undefined
 
 export const SEARCH_KINDS = ['transcript', 'summary', 'task', 'decision', 'mention'] as const;
 
+/** What the directory holds. */
+export const ENTITY_KINDS = ['person', 'organisation', 'project'] as const;
+
+/** The inputs of a form that is built from data. */
+export const PROPERTY_FIELD_TYPES = ['text', 'date', 'longtext'] as const;
+
+/** Of relation types, lenses and artifact types. */
+export const HUES = ['sky', 'amber', 'emerald', 'violet', 'rose', 'cyan', 'indigo'] as const;
+
 /** Of exported Word documents: the accent of paper, whatever palette the windows have. */
 export const DEFAULT_HEADING_COLOR = '#0E7490';
 

@@ -1,7 +1,8 @@
 import { z } from 'zod';
+import { ENTITY_KINDS, HUES, PROPERTY_FIELD_TYPES } from './choices';
 
 /** The kinds of directory record. A mention's kind is spelled "organization" instead. */
-export const EntityKind = z.enum(['person', 'organisation', 'project']);
+export const EntityKind = z.enum(ENTITY_KINDS);
 export type EntityKind = z.infer<typeof EntityKind>;
 
 // ---- Relations (`relations.json`)
@@ -43,7 +44,7 @@ const Key = z
 export const RelationTypeId = Key.min(1).max(64);
 export type RelationTypeId = z.infer<typeof RelationTypeId>;
 
-export const PropertyFieldType = z.enum(['text', 'date', 'longtext']);
+export const PropertyFieldType = z.enum(PROPERTY_FIELD_TYPES);
 export type PropertyFieldType = z.infer<typeof PropertyFieldType>;
 
 /** One input of a form that is built from data; artifact types use it too. */
@@ -55,15 +56,7 @@ export const PropertyField = z.object({
 });
 export type PropertyField = z.infer<typeof PropertyField>;
 
-export const RelationTypeColor = z.enum([
-  'sky',
-  'amber',
-  'emerald',
-  'violet',
-  'rose',
-  'cyan',
-  'indigo',
-]);
+export const RelationTypeColor = z.enum(HUES);
 export type RelationTypeColor = z.infer<typeof RelationTypeColor>;
 
 export const RelationType = z.object({

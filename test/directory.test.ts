@@ -127,6 +127,51 @@ test('the page of a person leads to where they were named, and to the people aro
   await page.locator('[aria-current]', { hasText: 'has the key' }).waitFor();
 });
 
+test('a type of relation is offered as soon as it is made; deleted, its relations stay', async () => {
+  userData = await makeProfile();
+  await writeDirectory({ people: ['Ada Berg', 'Max Lie'] });
+  app = await startApp({ userData });
+  const page = app.window;
+  const main = page.getByRole('main');
+  const openAda = async () => {
+    await page.getByRole('button', { name: 'People', exact: true }).click();
+    await main.getByRole('button', { name: 'Ada Berg', exact: true }).click();
+  };
+  const openTypes = async () => {
+    await page.getByRole('button', { name: 'Settings', exact: true }).click();
+    await main.getByRole('button', { name: 'Manage →' }).click();
+  };
+  await openAda(); // the types are known from here on
+  await main.getByRole('button', { name: '+ Link…' }).waitFor();
+
+  await openTypes();
+  await main.getByRole('button', { name: '+ New type' }).click();
+  await page.keyboard.type('Sails with');
+  await page.getByLabel('Forward verb').fill('sails with');
+  await page.getByLabel('Inverse verb').fill('takes along');
+  await page.getByLabel('B kind').click();
+  await page.getByRole('option', { name: 'Person' }).click();
+  await page.getByRole('button', { name: 'Create' }).click();
+  await main.getByText('sails_with').waitFor();
+
+  await openAda();
+  await main.getByRole('button', { name: '+ Link…' }).click();
+  await page.getByRole('dialog').getByText('Max Lie').click();
+  await page.getByRole('dialog').getByRole('combobox').click();
+  await page.getByRole('option', { name: /^Sails with/ }).click();
+  await page.getByRole('button', { name: 'Link', exact: true }).click();
+  await main.getByRole('button', { name: 'Max Lie sails with' }).waitFor();
+
+  await openTypes();
+  const type = main.getByRole('listitem').filter({ hasText: 'sails_with' });
+  await type.hover();
+  await type.getByRole('button', { name: /^Delete/ }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await type.waitFor({ state: 'detached' });
+  await openAda();
+  await main.getByRole('button', { name: 'Max Lie sails_with' }).waitFor();
+});
+
 /** Who is linked to a meeting. */
 async function writePeopleOf(number: number, ...people: string[]): Promise<void> {
   const items = people.map((personId, index) => ({

@@ -23,8 +23,6 @@ export interface DirectoryEntry {
 /** Names a record; enough to link it. */
 export type EntityRef = Pick<DirectoryEntry, 'kind' | 'id' | 'name'>;
 
-export const KINDS: readonly EntityKind[] = ['person', 'organisation', 'project'];
-
 /** In the order of the directory. */
 export async function listEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
   if (kind === 'person') return (await invoke('people:list', {})).people.map(personEntry);

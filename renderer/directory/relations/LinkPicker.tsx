@@ -1,5 +1,6 @@
 import { type FormEvent, type KeyboardEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { ENTITY_KINDS } from '../../../shared/choices';
 import type { RelationProperties } from '../../../shared/relations';
 import { invoke } from '../../data/bridge';
 import { nothing } from '../../data/sessionsBus';
@@ -11,7 +12,7 @@ import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '
 import { Label, SearchInput } from '../../ui/fields';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../ui/Select';
 import { canRelate } from '../entityDrag';
-import { type DirectoryEntry, type EntityRef, KINDS, listEntries, matches } from '../entries';
+import { type DirectoryEntry, type EntityRef, listEntries, matches } from '../entries';
 import { RelationPropertyForm } from './RelationPropertyForm';
 import styles from './relations.module.css';
 import { typesForPair, useRelationTypes } from './relationTypes';
@@ -141,7 +142,7 @@ function showRow(row: HTMLElement | null): void {
 function useLinkCandidates(self: EntityRef): DirectoryEntry[] {
   const { value: entries = [] } = useLoaded(
     'directory',
-    async () => (await Promise.all(KINDS.map(listEntries))).flat(),
+    async () => (await Promise.all(ENTITY_KINDS.map(listEntries))).flat(),
     nothing,
   );
   return entries.filter((entry) => canRelate(self, entry));

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { ENTITY_KINDS } from '../../../shared/choices';
 import type { EntityProfile } from '../../../shared/contracts/directory';
 import type { EnrichedRelationWire } from '../../../shared/records';
 import type { EntityKind } from '../../../shared/relations';
@@ -10,7 +11,7 @@ import { cn } from '../../ui/cn';
 import { ErrorLine } from '../../ui/messages';
 import directory from '../directory.module.css';
 import { canRelate, useEntityDrop } from '../entityDrag';
-import { type EntityRef, KINDS } from '../entries';
+import type { EntityRef } from '../entries';
 import { useFlash } from '../useFlash';
 import { Acquaintance, Fold } from './Acquaintances';
 import { LinkPicker } from './LinkPicker';
@@ -66,7 +67,7 @@ export function RelationsPanel({
       {refused && <ErrorLine>{refused}</ErrorLine>}
       {isEmpty && <p className="field-help">{t('relations.empty', { name: self.name })}</p>}
 
-      {KINDS.map((kind) => {
+      {ENTITY_KINDS.map((kind) => {
         const ofKind = relations.filter(({ otherKind }) => otherKind === kind);
         if (ofKind.length === 0) return null;
         return [
