@@ -371,6 +371,7 @@ const samples: Samples = {
     started,
   ],
   'recording:activeSession': [{}, extraKey, { sessionId: null }],
+  'recording:systemAudioSupported': [{}, extraKey, { supported: false }],
   'recording:listSources': [
     {},
     extraKey,

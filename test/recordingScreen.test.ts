@@ -136,9 +136,15 @@ test.skipIf(!hasVirtualDisplay)(
       lateSec.push(near.sec - near.clock + clock - sec);
     }
     // It also takes or reads a picture late now and then.
-    expect(Math.abs(median(lateSec))).toBeLessThan(0.5);
+    expect(Math.abs(quantile(0.5, lateSec))).toBeLessThan(0.5);
     expect(Math.max(...lateSec.map(Math.abs))).toBeLessThan(1.5);
-    const [ahead, aheadAfter] = runs.map((run) => median(run.map(({ sec, clock }) => clock - sec)));
+    // How far the clock is ahead of recorded time, by frames that came without much delay.
+    const [ahead, aheadAfter] = runs.map((run) =>
+      quantile(
+        0.9,
+        run.map(({ sec, clock }) => clock - sec),
+      ),
+    );
     const clockJump = aheadAfter! - ahead!;
     expect(clockJump).toBeGreaterThan(9.9);
 
@@ -296,6 +302,6 @@ async function frameTimes(path: string): Promise<number[]> {
   return stdout.trim().split('\n').map(Number);
 }
 
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+function quantile(at: number, values: number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length * at)]!;
 }

@@ -87,7 +87,7 @@ let launch: Promise<boolean> | null = null;
 /** Callers that arrive during a start wait for the same one. */
 async function startManaged(timeoutMs: number): Promise<OllamaServer> {
   const program = ollamaProgram();
-  if (!program) return failedStart(failure('llm-server-missing'));
+  if (!program) return unreachable(MANAGED_URL, failure('llm-server-missing'));
   if (!launch) {
     emitEvent('llm:ollamaAutostart', { phase: 'starting' });
     launch = launchManagedAndWait(program, timeoutMs).finally(() => {

@@ -3,10 +3,17 @@ import { mkdtemp, readdir, readFile, stat, utimes, writeFile } from 'node:fs/pro
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
+import type { Session } from '../../shared/session';
 import { parseSessionFile, VideoManifest } from '../../shared/sessionFiles';
 import { sessionsRoot } from '../store/foundations';
+import { writeSession } from '../store/testSessions';
 import { sendCaptureCommand } from './capture/captureWindow';
-import { frameTimes, onImportFramesDone, writeImportedFrame } from './capture/importedFrames';
+import {
+  frameTimes,
+  onImportFramesDone,
+  sampleMissedFrames,
+  writeImportedFrame,
+} from './capture/importedFrames';
 import { readMediaTracks } from './capture/mediaTracks';
 import { importMediaSession, probeImportMedia } from './importMedia';
 import { listChunks } from './sound/chunks';
@@ -88,6 +95,27 @@ test('a video keeps its picture, of which frames are taken at even distances', a
     '000001.jpg',
     '000002.jpg',
   ]);
+});
+
+test('an import that the end of the program cut off gets its pictures later, once', async () => {
+  const segment = { file: 'seg-000.mp4', startSec: 0, sourceName: 'x', sourceId: 'imported' };
+  const manifest = {
+    schemaVersion: 1,
+    mimeType: 'video/mp4',
+    segments: [{ ...segment, durationSec: 40 }],
+  };
+  const sources: Session['sources'] = ['imported', 'video'];
+  await writeSession('cut-off', { sources }, { 'video/manifest.json': manifest });
+  vi.mocked(sendCaptureCommand)
+    .mockClear()
+    .mockImplementation(async ({ sessionId }) => {
+      await writeImportedFrame(sessionId, 0, Uint8Array.of(0xff, 0xd8, 0xff, 0xd9).buffer);
+      onImportFramesDone(sessionId);
+    });
+  await sampleMissedFrames();
+  expect(await record('cut-off')).toMatchObject({ sources: [...sources, 'screenshots'] });
+  await sampleMissedFrames();
+  expect(sendCaptureCommand).toHaveBeenCalledOnce();
 });
 
 test.each([

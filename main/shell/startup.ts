@@ -6,6 +6,7 @@ import { aiWorker } from '../ai/worker';
 import { allWritten } from '../core/files';
 import { allAnswered } from '../core/ipc';
 import { getSettings } from '../core/settings';
+import { sampleMissedFrames } from '../recording/capture/importedFrames';
 import { removeUnfinishedImports } from '../recording/importMedia';
 import { applyGlobalRecordShortcut } from '../recording/quickRecord';
 import { reconcileStaleSessions } from '../recording/recover';
@@ -64,6 +65,7 @@ export async function startUp(): Promise<void> {
   if (window.isDestroyed()) return;
   aiWorker.start();
   void attempt('search index reconcile', reconcileIndex);
+  if (!platform.app.sharesUserData()) void attempt('pictures of imports', sampleMissedFrames);
   setTimeout(removeTemporaryFiles, TIDY_AFTER_MS).unref();
   toCome.initAutoUpdater();
   void attempt('applyGlobalRecordShortcut', async () =>

@@ -111,6 +111,8 @@ export const recording = {
     input: Empty,
     output: z.object({ sources: z.array(CaptureSource) }),
   },
+  /** Not every computer lets its own sound be recorded. */
+  'recording:systemAudioSupported': { input: Empty, output: z.object({ supported: z.boolean() }) },
   'recording:switchSource': {
     // null: the primary screen
     input: z.object({ sourceId: z.string().nullable() }),

@@ -5,6 +5,7 @@ import { atomicWriteFile } from '../../core/files';
 import { emitEvent } from '../../core/ipc';
 import { SESSION_ID_RE } from '../../store/foundations';
 import { rebuildTimeline, updateSessionRecord } from '../../store/sessionFolder';
+import { readSessions } from '../../store/sessions';
 import { sendCaptureCommand } from './captureWindow';
 import { highestScreenshot, screenshotPath, screenshotsDir } from './screenshots';
 import { readVideoManifest } from './video';
@@ -43,14 +44,27 @@ export async function sampleFrames(sessionId: string): Promise<void> {
     jpegQuality: 70,
   });
   await done;
-  if ((await highestScreenshot(sessionId)) < 0) return;
+  const hasPictures = (await highestScreenshot(sessionId)) >= 0;
   await updateSessionRecord(sessionId, (session) => ({
     ...session,
+    // Also without pictures: it says that they were looked for.
     screenshotIntervalSec: intervalSec,
-    sources: [...new Set([...session.sources, 'screenshots' as const])],
+    sources: hasPictures
+      ? [...new Set([...session.sources, 'screenshots' as const])]
+      : session.sources,
   }));
   rebuildTimeline(sessionId);
   emitEvent('sessions:changed', { sessionId });
+}
+
+/** Takes the pictures of imports that the program's end cut off. */
+export async function sampleMissedFrames(): Promise<void> {
+  for (const { session } of await readSessions()) {
+    const { id, sources, screenshotIntervalSec } = session;
+    const isImportedVideo = sources.includes('imported') && sources.includes('video');
+    if (!isImportedVideo || screenshotIntervalSec !== undefined || running.has(id)) continue;
+    await sampleFrames(id).catch((error) => console.error(`[import] ${id}: ${error}`));
+  }
 }
 
 /** A frame every 15 to 60 s. */

@@ -30,6 +30,7 @@ import {
   startSession,
 } from '../../recording/lifecycle';
 import { appendMicChunk } from '../../recording/sound/micChunks';
+import { systemAudioSupported } from '../../recording/sound/systemAudio';
 import { captureLog } from '../../store/sessions';
 import { buildTimeline } from '../../store/timeline';
 
@@ -58,6 +59,9 @@ export function registerRecordingHandlers(): void {
   );
 
   registerHandler('recording:listSources', async () => ({ sources: await listCaptureSources() }));
+  registerHandler('recording:systemAudioSupported', async () => ({
+    supported: await systemAudioSupported(),
+  }));
   registerHandler('recording:switchSource', ({ sourceId }) => switchScreenshotSource(sourceId));
   registerHandler('recording:cancelCaptureFallback', () => cancelPendingCaptureFallback());
 

@@ -16,6 +16,7 @@ import type { RecordingSources } from './useRecordingSources';
 interface ManualSetupProps extends ScreenshotOptionsProps {
   languageOptions: LanguageCode[];
   choices: RecordingSources;
+  hasSystemAudio: boolean;
   /** What the recording will be read for. */
   extractLensLabel: string;
   onStart: () => void;
@@ -62,6 +63,7 @@ export function ManualSetupForm(props: ManualSetupProps) {
           </CheckRow>
           <CheckRow
             checked={withSystemAudio}
+            disabled={!props.hasSystemAudio}
             onChange={({ target }) => change({ withSystemAudio: target.checked })}
           >
             {t('recording.captureSystemAudio')}

@@ -29,6 +29,7 @@ export interface ReadyToRecordProps {
   languageOptions: LanguageCode[];
   sources: CaptureSource[];
   cameras: CameraOption[];
+  hasSystemAudio: boolean;
   starting: boolean;
   /** Why the last try began nothing. */
   failure: string | null;
@@ -64,7 +65,8 @@ export function ReadyToRecordModal(props: ReadyToRecordProps) {
           const first = startButton.current?.disabled
             ? content.current?.querySelector<HTMLElement>('button:enabled')
             : startButton.current;
-          first?.focus();
+          // In a small window the start is further down: the dialog is read from its beginning.
+          first?.focus({ preventScroll: true });
         }}
       >
         <DialogTitle>{t('recording.ready.title')}</DialogTitle>
@@ -89,6 +91,7 @@ export function ReadyToRecordModal(props: ReadyToRecordProps) {
             value={t(withSystemAudio ? 'common.on' : 'common.off')}
             tone={withSystemAudio ? 'active' : undefined}
             pressed={withSystemAudio}
+            disabled={!props.hasSystemAudio}
             onClick={() => changeConfig({ withSystemAudio: !withSystemAudio })}
           />
         </div>

@@ -1,8 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LanguageCode, Settings } from '../../../shared/settings';
+import { invoke } from '../../data/bridge';
 import { formatDate } from '../../data/i18n';
+import { nothing } from '../../data/sessionsBus';
 import { patchSettings } from '../../data/settings';
+import { useLoaded } from '../../data/useLoaded';
 import { useRecording } from '../context';
 import { defaultTitle } from '../defaultTitle';
 import { chooseImport } from '../importing';
@@ -41,7 +44,13 @@ export function RecordingPanel({
 }: RecordingPanelProps) {
   const { t } = useTranslation();
   const recording = useRecording();
-  const [options, setOptions] = useState(() => firstOptions(settings));
+  const [chosen, setOptions] = useState(() => firstOptions(settings));
+  const { value: hasSystemAudio = true } = useLoaded(
+    'system audio',
+    async () => (await invoke('recording:systemAudioSupported', {})).supported,
+    nothing,
+  );
+  const options = { ...chosen, withSystemAudio: chosen.withSystemAudio && hasSystemAudio };
   const change = (patch: Partial<RecordingOptions>) =>
     setOptions((current) => ({ ...current, ...patch }));
   const choices = useRecordingSources(options.withScreenshots, options.withCamera);
@@ -55,7 +64,7 @@ export function RecordingPanel({
 
   const openReady = (start: PendingStart) => {
     setHasFailed(false);
-    setPending(start);
+    setPending({ ...start, withSystemAudio: start.withSystemAudio && hasSystemAudio });
   };
   const changePending = (patch: Partial<PendingStart>) =>
     setPending((current) => current && { ...current, ...patch });
@@ -126,6 +135,7 @@ export function RecordingPanel({
             change={change}
             languageOptions={languageOptions}
             choices={choices}
+            hasSystemAudio={hasSystemAudio}
             openSourcePicker={openSourcePicker}
             extractLensLabel={extractLensLabel}
             onStart={() => openReady(startOfForm(options, choices))}
@@ -151,6 +161,7 @@ export function RecordingPanel({
           languageOptions={languageOptions}
           sources={sources}
           cameras={cameras}
+          hasSystemAudio={hasSystemAudio}
           starting={recording.starting}
           failure={hasFailed ? (recording.startError ?? recording.micError) : null}
           onPickSource={openSourcePicker}
