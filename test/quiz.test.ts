@@ -28,7 +28,10 @@ test('a quiz on a course, by keyboard: a wrong answer goes deeper, and what was 
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  await page.getByRole('button', { name: /^Oceanography/ }).click();
+  await page
+    .getByRole('button', { name: /^Oceanography/ })
+    .first()
+    .click();
   await page.getByRole('button', { name: 'Quiz the course' }).press('Enter');
   await page.getByRole('button', { name: 'Start quiz' }).press('Enter');
 
