@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { normalizeInlineLatex } from '../../parts/inlineLatex';
 import { CardSource } from '../cards/CardSource';
 import styles from './quiz.module.css';
 import type { QuizGrade, QuizQueueItem } from './quizRun';
@@ -26,18 +27,18 @@ export function QuizFeedback({
       {isOpen && expectedAnswer && (
         <div className={styles.because}>
           <b>{t('quiz.expectedAnswer')}</b>
-          <p>{expectedAnswer}</p>
+          <p>{normalizeInlineLatex(expectedAnswer)}</p>
         </div>
       )}
       {feedback && (
         <div className={styles.because}>
-          <p>{feedback}</p>
+          <p>{normalizeInlineLatex(feedback)}</p>
         </div>
       )}
       {explanation && verdict !== 'correct' && (
         <div className={styles.because}>
           <b>{t('quiz.explanation')}</b>
-          <p>{explanation}</p>
+          <p>{normalizeInlineLatex(explanation)}</p>
         </div>
       )}
       <div className={styles.under}>

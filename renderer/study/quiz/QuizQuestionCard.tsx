@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FailureSentence } from '../../parts/FailureSentence';
+import { normalizeInlineLatex } from '../../parts/inlineLatex';
 import { Button } from '../../ui/Button';
 import { Textarea } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
@@ -38,7 +39,7 @@ export function QuizQuestionCard({
             id="quiz-question"
             className={styles.said}
           >
-            {question.question}
+            {normalizeInlineLatex(question.question)}
           </p>
         </div>
       </div>
@@ -53,7 +54,7 @@ export function QuizQuestionCard({
               data-mark={markOf(option, index === question.correctIndex, userAnswer)}
               onClick={() => onAnswerMcq(index)}
             >
-              {option}
+              {normalizeInlineLatex(option)}
               <OptionMark mark={markOf(option, index === question.correctIndex, userAnswer)} />
             </button>
           ))}

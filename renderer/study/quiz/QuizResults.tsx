@@ -1,23 +1,31 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { QuizAnswerRecordWire as QuizAnswerRecord } from '../../../shared/records';
+import { normalizeInlineLatex } from '../../parts/inlineLatex';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { DeskFoot } from '../Desk';
 import styles from './quiz.module.css';
 import { meanScore } from './quizRun';
 
-/** How a quiz went, and every answer to look at again. */
+/**
+ * How a quiz went, and every answer to look at again. With `takesFocus` they come in the place of what
+ * had the focus.
+ */
 export function QuizResults({
   answers,
   onClose,
+  takesFocus = false,
 }: {
   answers: QuizAnswerRecord[];
   onClose: () => void;
+  takesFocus?: boolean;
 }) {
   const { t } = useTranslation();
   const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus(), []);
+  useEffect(() => {
+    if (takesFocus) heading.current?.focus();
+  }, [takesFocus]);
   const correct = answers.filter(({ verdict }) => verdict === 'correct').length;
   return (
     <>
@@ -90,7 +98,7 @@ export function ReviewRow({ record }: { record: QuizAnswerRecord }) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <i aria-hidden="true" />
-        <b>{question.question}</b>
+        <b>{normalizeInlineLatex(question.question)}</b>
         <span>
           <span className="visually-hidden">{t(`quiz.${verdict}`)} </span>
           {Math.round(scorePct)}%
@@ -100,15 +108,15 @@ export function ReviewRow({ record }: { record: QuizAnswerRecord }) {
       {isOpen && (
         <div id={id} className={styles.more}>
           <p>
-            <b>{t('quiz.yourAnswer')}:</b> {userAnswer}
+            <b>{t('quiz.yourAnswer')}:</b> {normalizeInlineLatex(userAnswer)}
           </p>
           {expected && (
             <p>
-              <b>{t('quiz.expectedAnswer')}:</b> {expected}
+              <b>{t('quiz.expectedAnswer')}:</b> {normalizeInlineLatex(expected)}
             </p>
           )}
-          {feedback && <p>{feedback}</p>}
-          {question.explanation && <p>{question.explanation}</p>}
+          {feedback && <p>{normalizeInlineLatex(feedback)}</p>}
+          {question.explanation && <p>{normalizeInlineLatex(question.explanation)}</p>}
         </div>
       )}
     </>

@@ -56,7 +56,7 @@ export function QuizRunnerDialog({
           </Button>
         </>
       )}
-      {phase === 'results' && <QuizResults answers={answers} onClose={close} />}
+      {phase === 'results' && <QuizResults answers={answers} onClose={close} takesFocus />}
       {(phase === 'question' || phase === 'grading' || phase === 'feedback') && (
         <Question run={run} state={state} isLast={planned !== null && index + 1 >= planned} />
       )}
