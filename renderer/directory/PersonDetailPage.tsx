@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import type { DirectoryMention } from '../../shared/contracts/directory';
 import { useNavigate } from '../data/navigation';
 import { cn } from '../ui/cn';
+import { InPieces } from '../ui/WhenNear';
 import styles from './directory.module.css';
 import { PersonSearchSection } from './PersonSearchSection';
 import { RecordPage } from './RecordPage';
@@ -35,23 +36,29 @@ function Mentions({ mentions }: { mentions: DirectoryMention[] }) {
       {mentions.length === 0 ? (
         <p className="field-help">{t('person.mentionsEmpty')}</p>
       ) : (
-        <ul className={styles.mentions}>
-          {mentions.map(({ sessionId, sessionTitle, mentionId, name, sources, dismissed }) => (
-            <li key={`${sessionId} ${mentionId}`}>
-              <button
-                type="button"
-                className={cn(dismissed && styles.dismissed)}
-                onClick={() => openSession(sessionId)}
-              >
-                <b>{name}</b>
-                {dismissed && <small className="tag">{t('person.dismissed')}</small>}
-                <span>
-                  {sessionTitle} · {t('person.sourceCount', { count: sources.length })}
-                </span>
-              </button>
-            </li>
-          ))}
-        </ul>
+        <div>
+          <InPieces items={mentions} height={22}>
+            {(piece) => (
+              <ul className={styles.mentions}>
+                {piece.map(({ sessionId, sessionTitle, mentionId, name, sources, dismissed }) => (
+                  <li key={`${sessionId} ${mentionId}`}>
+                    <button
+                      type="button"
+                      className={cn(dismissed && styles.dismissed)}
+                      onClick={() => openSession(sessionId)}
+                    >
+                      <b>{name}</b>
+                      {dismissed && <small className="tag">{t('person.dismissed')}</small>}
+                      <span>
+                        {sessionTitle} · {t('person.sourceCount', { count: sources.length })}
+                      </span>
+                    </button>
+                  </li>
+                ))}
+              </ul>
+            )}
+          </InPieces>
+        </div>
       )}
     </section>
   );

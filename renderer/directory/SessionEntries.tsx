@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import type { MentioningSession } from '../../shared/contracts/directory';
 import { formatDay } from '../data/format';
 import { useNavigate } from '../data/navigation';
+import { InPieces } from '../ui/WhenNear';
 import styles from './directory.module.css';
 
 /** The sessions in which a record came up, as a part of its page. */
@@ -21,18 +22,28 @@ export function SessionEntries({
       {sessions.length === 0 ? (
         <p className="field-help">{empty}</p>
       ) : (
-        <ul>
-          {sessions.map(({ sessionId, sessionTitle, mentionCount, startedAt }) => (
-            <li key={sessionId}>
-              <button type="button" className={styles.entry} onClick={() => openSession(sessionId)}>
-                <b>{sessionTitle}</b>
-                <span>
-                  {t('person.mentionCount', { count: mentionCount })} · {formatDay(startedAt)}
-                </span>
-              </button>
-            </li>
-          ))}
-        </ul>
+        <div>
+          <InPieces items={sessions} height={28}>
+            {(piece) => (
+              <ul>
+                {piece.map(({ sessionId, sessionTitle, mentionCount, startedAt }) => (
+                  <li key={sessionId}>
+                    <button
+                      type="button"
+                      className={styles.entry}
+                      onClick={() => openSession(sessionId)}
+                    >
+                      <b>{sessionTitle}</b>
+                      <span>
+                        {t('person.mentionCount', { count: mentionCount })} · {formatDay(startedAt)}
+                      </span>
+                    </button>
+                  </li>
+                ))}
+              </ul>
+            )}
+          </InPieces>
+        </div>
       )}
     </section>
   );

@@ -42,17 +42,19 @@ export function canRelate(
  */
 export function useEntityDrop(onDrop: (payload: EntityDragPayload, altKey: boolean) => void) {
   const [isOver, setIsOver] = useState(false);
+  const accept = (event: DragEvent) => {
+    const isMine = !event.defaultPrevented && event.dataTransfer.types.includes(ENTITY_DRAG_MIME);
+    setIsOver(isMine);
+    if (!isMine) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'link';
+  };
   return {
     isOver,
     target: {
-      onDragOver(event: DragEvent) {
-        const isMine =
-          !event.defaultPrevented && event.dataTransfer.types.includes(ENTITY_DRAG_MIME);
-        setIsOver(isMine);
-        if (!isMine) return;
-        event.preventDefault();
-        event.dataTransfer.dropEffect = 'link';
-      },
+      // A pointer that stops at once where it came in is never said to be over it.
+      onDragEnter: accept,
+      onDragOver: accept,
       onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
         if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false);
       },

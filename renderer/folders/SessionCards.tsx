@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
 import { invoke } from '../data/bridge';
@@ -10,34 +10,25 @@ import { FailureLine } from '../parts/FailureLine';
 import { SessionPicture } from '../parts/SessionPicture';
 import { useRecording } from '../recording/context';
 import { Icon } from '../ui/Icon';
-import { WhenNear } from '../ui/WhenNear';
+import { InPieces } from '../ui/WhenNear';
 import styles from './SessionCards.module.css';
 
-/** Fills whole rows, whether they hold one card, two or three. */
-const GROUP = 24;
-const GROUP_PX = 8 * 330;
+/** With its neighbours in the same row. */
+const CARD_PX = 110;
 
 /** Sessions as pictures. */
 export function SessionCards({ items }: { items: SessionListItem[] }) {
-  const groups = useMemo(
-    () =>
-      Array.from({ length: Math.ceil(items.length / GROUP) }, (_, at) =>
-        items.slice(at * GROUP, (at + 1) * GROUP),
-      ),
-    [items],
-  );
   return (
     <div className={styles.groups}>
-      {groups.map((group, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a group is its place in the list
-        <WhenNear key={at} height={(GROUP_PX * group.length) / GROUP}>
+      <InPieces items={items} height={CARD_PX}>
+        {(piece) => (
           <div className={styles.cards}>
-            {group.map((item) => (
+            {piece.map((item) => (
               <SessionCard key={item.session.id} item={item} />
             ))}
           </div>
-        </WhenNear>
-      ))}
+        )}
+      </InPieces>
     </div>
   );
 }

@@ -15,3 +15,27 @@ export function WhenNear({ height, children }: { height: number; children: React
   }, [wasNear]);
   return wasNear ? children : <div ref={place} style={{ height }} />;
 }
+
+/** A long list, of which the pieces near the screen are drawn. `height` is a good guess for one item. */
+export function InPieces<Item>({
+  items,
+  size = 24,
+  height,
+  children,
+}: {
+  items: Item[];
+  /** The default fills whole rows, whether they hold one item, two, three or four. */
+  size?: number;
+  height: number;
+  children: (piece: Item[]) => ReactNode;
+}) {
+  const starts = items.flatMap((_, at) => (at % size === 0 ? at : []));
+  return starts.map((start) => {
+    const piece = items.slice(start, start + size);
+    return (
+      <WhenNear key={start} height={piece.length * height}>
+        {children(piece)}
+      </WhenNear>
+    );
+  });
+}
