@@ -8,7 +8,7 @@ import { onDeleted } from '../store/deletions';
 import type { FolderMember } from '../store/folderMembers';
 import { sessionDir } from '../store/foundations';
 import { statOf } from '../store/keptFiles';
-import { extractionDir, listExtractions } from '../store/readings';
+import { listExtractions } from '../store/readings';
 import { cardSourceContext } from './cardSources';
 import { reviewItemKey } from './reviewState';
 
@@ -33,7 +33,7 @@ export async function cardTypeIds(): Promise<string[]> {
 
 /**
  * All cards of a session, of every reading. They are read again only when one of their files has
- * changed: a review of a large course asks for them after each pause.
+ * changed: after every rating the windows ask how many cards of a course are left.
  */
 export async function cardsOf(
   { sessionId }: Pick<FolderMember, 'sessionId'>,
@@ -105,7 +105,7 @@ async function stampOf(sessionId: string, typeIds: string[]): Promise<string> {
   const readings = (await statOf(others)) ? await readdir(others) : [];
   const paths = [
     ...SOURCE_FILES.map((name) => join(folder, name)),
-    ...[folder, ...readings.map((id) => extractionDir(sessionId, id))].flatMap((reading) =>
+    ...[folder, ...readings.map((id) => join(others, id))].flatMap((reading) =>
       files.map((file) => join(reading, file)),
     ),
   ];

@@ -3,18 +3,23 @@ import { useStore } from './createStore';
 import { createLoadedStore } from './loadedStore';
 import { anyOf, anySession, type Changes } from './sessionsBus';
 
+const awards: Changes = (readAgain) => subscribe('gamification:event', readAgain);
+
+/** A new day has begun, or cards have fallen due, while the window lay idle. */
+const comingBack: Changes = (readAgain) => {
+  window.addEventListener('focus', readAgain);
+  return () => window.removeEventListener('focus', readAgain);
+};
+
 const profile = createLoadedStore(
   () => invoke('gamification:profile', {}),
-  (readAgain) => subscribe('gamification:event', readAgain),
+  anyOf(awards, comingBack),
 );
 
 /** What the user has earned by studying, read again with every award; null until the first answer. */
 export function useGamification() {
-  return { profile: useStore(profile), refresh: profile.read };
+  return { profile: useStore(profile) };
 }
 
 /** For what changes when somebody studies, or when cards come and go. */
-export const anyStudy: Changes = anyOf(
-  (readAgain) => subscribe('gamification:event', readAgain),
-  anySession,
-);
+export const anyStudy: Changes = anyOf(awards, anySession, comingBack);
