@@ -85,6 +85,24 @@ export function sessionRow(page: Page, title = ''): Locator {
     .filter({ hasText: title });
 }
 
+/** Answers the system's file chooser, which opens with `press`. Playwright's own way gives no path. */
+export async function chooseFile(
+  page: Page,
+  path: string,
+  press: () => Promise<void>,
+): Promise<void> {
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Page.enable');
+  await devTools.send('Page.setInterceptFileChooserDialog', { enabled: true });
+  const chooser = new Promise<{ backendNodeId?: number }>((resolve) =>
+    devTools.once('Page.fileChooserOpened', resolve),
+  );
+  await press();
+  const { backendNodeId } = await chooser;
+  await devTools.send('DOM.setFileInputFiles', { files: [path], backendNodeId });
+  await devTools.detach();
+}
+
 function isMainWindow(page: Page): boolean {
   const { origin, searchParams } = new URL(page.url());
   const isSideWindow = ['capture', 'hud', 'overlay', 'recordingBorder'].some((role) =>

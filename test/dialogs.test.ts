@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { buildConstants } from '../scripts/buildConstants';
-import { type RunningApp, startApp } from './app';
+import { chooseFile, type RunningApp, startApp } from './app';
 
 const BUILT = fileURLToPath(new URL('../dist/dialogs-test', import.meta.url));
 
@@ -53,17 +53,7 @@ test('a file is replaced only when the user says so; folders and files are chose
   const list = window.getByRole('dialog', { name: 'Pick one' }).getByRole('listbox');
   await list.getByRole('option', { name: 'Reports' }).waitFor();
   await list.press('r');
-  // Playwright's own way gives the page a file without a path.
-  const devTools = await window.context().newCDPSession(window);
-  await devTools.send('Page.enable');
-  await devTools.send('Page.setInterceptFileChooserDialog', { enabled: true });
-  const chooser = new Promise<{ backendNodeId?: number }>((resolve) =>
-    devTools.once('Page.fileChooserOpened', resolve),
-  );
-  await button('Choose').click();
-  const { backendNodeId } = await chooser;
-  const files = [join(folder, 'old.docx')];
-  await devTools.send('DOM.setFileInputFiles', { files, backendNodeId });
+  await chooseFile(window, join(folder, 'old.docx'), () => button('Choose').click());
 
   const answers = () => /^answers (.*)$/m.exec(app.log())?.[1];
   await expect.poll(answers).toBeDefined();

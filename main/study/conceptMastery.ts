@@ -1,11 +1,11 @@
 import type { ChannelReply } from '../../shared/contracts';
 import type { ConceptMastery } from '../../shared/contracts/study';
 import type { QuizAnswerRecordWire } from '../../shared/records';
+import { normaliseLabel } from '../../shared/words';
 import { mapInParallel } from '../core/sharedWork';
 import { resolveFolderMembers } from '../store/folderMembers';
 import { addTo } from '../store/foundations';
 import { buildConceptRegistry } from './conceptRegistry';
-import { normaliseLabel } from './concepts';
 import type { FolderView } from './folderViewCache';
 import { QUIZ_ATTEMPTS_FILENAME, readFolderQuizAttempts, readQuizAttempts } from './quiz/attempts';
 import { FOLDER_QUIZ_FOLDER } from './quiz/banks';

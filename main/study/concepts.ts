@@ -1,4 +1,5 @@
 import type { ArtifactType } from '../../shared/artifactTypes';
+import { normaliseLabel } from '../../shared/words';
 import { SKIPPED_TYPES, type TimedItem } from './folderItems';
 
 const MOST_CONCEPTS = 300;
@@ -57,14 +58,4 @@ function textOf(fields: Record<string, string>, key: string | undefined): string
 /** Undefined when both are empty. */
 export function longest(a = '', b = ''): string | undefined {
   return (b.length > a.length ? b : a) || undefined;
-}
-
-/** What two spellings of one name have in common. */
-export function normaliseLabel(text: string): string {
-  return text
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[’'"`]/g, '')
-    .replace(/[^\p{L}\p{N}\p{M}]+/gu, ' ')
-    .trim();
 }

@@ -1,6 +1,7 @@
 import type { FolderGraph, GraphLink, GraphNode } from '../../shared/contracts/folders';
 import { EntityKind } from '../../shared/relations';
 import type { MentionItem } from '../../shared/sessionFiles';
+import { normaliseLabel } from '../../shared/words';
 import { listArtifactTypes } from '../store/artifactTypes';
 import { readOrganisations, readPeople, readProjects } from '../store/directory';
 import { type FolderMember, resolveFolderMembers } from '../store/folderMembers';
@@ -8,7 +9,7 @@ import { readFolders } from '../store/folders';
 import { sessionDir } from '../store/foundations';
 import { mentionsIn } from '../store/mentions';
 import { readRelations, readRelationTypes } from '../store/relations';
-import { type Concept, conceptTypes, findConcepts, normaliseLabel } from './concepts';
+import { type Concept, conceptTypes, findConcepts } from './concepts';
 import { type FolderItem, readFolderItems, withTimes } from './folderItems';
 import type { FolderView } from './folderViewCache';
 

@@ -55,7 +55,7 @@ export function formatDay(iso: string, options?: Intl.DateTimeFormatOptions): st
   return Number.isNaN(time) ? '' : formatDate(time, options);
 }
 
-/** A button's text without the sign that it begins with ("■ Stop"), where a drawn icon stands for it. */
+/** A text without the sign that it begins or ends with ("■ Stop"), where a drawn icon stands for it. */
 export function withoutSign(text: string): string {
-  return text.replace(/^[^\p{L}\p{N}]+/u, '');
+  return text.replace(/^[^\p{L}\p{N}]+|\s*\p{Emoji_Presentation}$/gu, '');
 }

@@ -1,7 +1,8 @@
-import { useId } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
-import { artifactTypeName } from '../data/artifactTypes';
+import type { GenericArtifactItemWire } from '../../shared/records';
+import { type ArtifactType, artifactTypeName } from '../data/artifactTypes';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { ArtifactList } from './ArtifactList';
@@ -28,22 +29,28 @@ export function GenericArtifactsPanel({
   ));
 }
 
-function ArtifactSection({
+/** All items of one type, and the button that has them written. `children` draws them in a way of its own. */
+export function ArtifactSection({
   typeId,
   sessionId,
   generic,
   resolveSource,
+  hideTitle = false,
+  children: draw,
 }: {
   typeId: string;
   sessionId: string;
   generic: GenericArtifacts;
   resolveSource: ReturnType<typeof useCardSourceResolver>;
+  /** Where the place on the page says what it is. */
+  hideTitle?: boolean;
+  children?: (type: ArtifactType, items: GenericArtifactItemWire[]) => ReactNode;
 }) {
   const { t } = useTranslation();
-  const titleId = useId();
   const { types, generating, regenerate } = generic;
   const type = types.find(({ id }) => id === typeId);
   if (!type) return null;
+  const name = artifactTypeName(typeId, types, t);
   const items = generic.items[typeId];
   const failure = generic.failures[typeId];
   const isBusy = generating === typeId;
@@ -51,22 +58,20 @@ function ArtifactSection({
     <section
       id={`artifact-${typeId}`}
       className={styles.section}
-      aria-labelledby={titleId}
+      aria-label={name}
       aria-busy={isBusy}
     >
-      <TextHead
-        id={titleId}
-        title={artifactTypeName(typeId, types, t)}
-        count={items?.length || undefined}
-      >
-        {Boolean(items?.length) && (
-          <RegenButton
-            busy={generating !== null}
-            hasItems
-            onClick={() => void regenerate(typeId)}
-          />
-        )}
-      </TextHead>
+      {!hideTitle && (
+        <TextHead title={name} count={items?.length || undefined}>
+          {Boolean(items?.length) && (
+            <RegenButton
+              busy={generating !== null}
+              hasItems
+              onClick={() => void regenerate(typeId)}
+            />
+          )}
+        </TextHead>
+      )}
       {failure && !isBusy && <FailureLine of={failure} />}
       {items?.length === 0 || items === null ? (
         <div className={styles.missing}>
@@ -82,11 +87,12 @@ function ArtifactSection({
         </div>
       ) : (
         items &&
-        (type.render === 'flashcards' ? (
-          <FlashcardGrid {...{ items, sessionId, resolveSource }} />
-        ) : (
-          <ArtifactList type={type} items={items} />
-        ))
+        (draw?.(type, items) ??
+          (type.render === 'flashcards' ? (
+            <FlashcardGrid {...{ items, sessionId, resolveSource }} />
+          ) : (
+            <ArtifactList type={type} items={items} />
+          )))
       )}
     </section>
   );

@@ -11,6 +11,7 @@ import { lockedSpace, nextSpace } from '../data/space';
 import { FailureLine } from '../parts/FailureLine';
 import type { PlayerApi } from '../player/playerApi';
 import { useRecording } from '../recording/context';
+import { StudyOverviewBody } from '../study/overview/StudyOverviewBody';
 import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
 import { deriveSessionView } from './derivedView';
 import { EditTab } from './EditTab';
@@ -36,7 +37,7 @@ import { useSessionMenu } from './useSessionMenu';
 
 const OVERVIEWS: Record<OverviewKind, ComponentType<OverviewProps>> = {
   meetings: OverviewBody,
-  study: OverviewBody,
+  study: StudyOverviewBody,
   legal: LegalOverviewBody,
 };
 
@@ -90,10 +91,14 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const play = useCallback((sec: number) => seekTo(sec, { play: true }), [seekTo]);
   const player = usePlayerPlace({ item, art, seekSec, isLive });
   const playerApiRef = useRef<PlayerApi>(null);
+  // In an imported deck of cards nobody speaks, and nothing is missing.
+  const isWritten = sources.includes('imported') && !derived.hasMedia;
   const hasSpeech = Boolean(transcript?.utterances.length);
   // What was written stands there before the transcript of hours has arrived.
   const isReadable =
-    art.isReadingLoaded && art.areReadingsKnown && (transcript ? hasSpeech : art.summary !== null);
+    art.isReadingLoaded &&
+    art.areReadingsKnown &&
+    (transcript ? hasSpeech || isWritten : art.summary !== null);
   const Overview = OVERVIEWS[overviewBodyFor(activeArtifactTypeIds)];
   const isOverview = art.activeTab === 'overview';
   const error = art.actionError ?? continuing.error ?? art.unreadable.transcript;
@@ -114,12 +119,17 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
           artifactTypeIds={activeArtifactTypeIds}
         />
       )}
-      {isOverview && transcript && !hasSpeech && !transcript.progress && !art.transcribing && (
-        <section className={styles.silence} aria-label={t('kind.transcript')}>
-          <b>{t('pipeline.progress.emptyTitle')}</b>
-          <p>{t('pipeline.progress.emptyTranscript')}</p>
-        </section>
-      )}
+      {isOverview &&
+        transcript &&
+        !hasSpeech &&
+        !isWritten &&
+        !transcript.progress &&
+        !art.transcribing && (
+          <section className={styles.silence} aria-label={t('kind.transcript')}>
+            <b>{t('pipeline.progress.emptyTitle')}</b>
+            <p>{t('pipeline.progress.emptyTranscript')}</p>
+          </section>
+        )}
       {/* The player has one place on both tabs, so that the sound goes on when the tab changes. */}
       <div
         className={`spread ${styles.spread}`}
@@ -139,7 +149,9 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
               )
             }
           >
-            {transcript && <Transcript transcript={transcript} moment={seekSec} onPlay={play} />}
+            {transcript && hasSpeech && (
+              <Transcript transcript={transcript} moment={seekSec} onPlay={play} />
+            )}
           </Overview>
         )}
       </div>

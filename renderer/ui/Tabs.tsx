@@ -37,7 +37,7 @@ export function Tabs<Id extends string>({
       <Primitive.List ref={bar} className="tabs" aria-label={label}>
         {tabs.map(({ id, label, count = 0 }) => (
           <Primitive.Trigger key={id} value={id}>
-            {label}
+            <span className="sentence">{label}</span>
             {count > 0 && <small>{count}</small>}
           </Primitive.Trigger>
         ))}

@@ -2,6 +2,7 @@ import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import type { TextKey } from '../../../shared/translations';
+import { withoutSign } from '../../data/format';
 import { useNavigate } from '../../data/navigation';
 import { useSpaceFolders } from '../../data/useFolders';
 import { FailureLine } from '../../parts/FailureLine';
@@ -247,7 +248,7 @@ function DeckReady({ deck: { cardCount, gamification, skippedMedia } }: { deck: 
   return (
     <div className={styles.done} role="status">
       <Icon name="check" />
-      <b>{t('gamification.add.deckReady', { count: cardCount })}</b>
+      <b>{withoutSign(t('gamification.add.deckReady', { count: cardCount }))}</b>
       {!!gamification?.xpGained && (
         <span>{t('gamification.reward.xp', { xp: gamification.xpGained })}</span>
       )}

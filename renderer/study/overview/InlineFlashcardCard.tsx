@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '../../ui/Button';
+import { CardAudio, CardImages } from '../cards/CardMedia';
+import { FlashcardFace } from '../cards/FlashcardFace';
+import { FlashcardReviewDialog } from '../cards/FlashcardReviewDialog';
+import { keyOf, type ReviewCard } from '../cards/review';
+import styles from './overview.module.css';
+
+/** The cards of a lecture one at a time, to leaf through without grades. */
+export function InlineFlashcardCard({ cards }: { cards: ReviewCard[] }) {
+  const { t } = useTranslation();
+  const [position, setPosition] = useState(0);
+  const [isTurned, setIsTurned] = useState(false);
+  const [isReviewing, setIsReviewing] = useState(false);
+  const at = position % cards.length;
+  const card = cards[at];
+  if (!card) return null;
+  const { sessionId, frontImages, backImages } = card;
+  const audio = isTurned ? card.backAudio : card.frontAudio;
+  const turn = () => setIsTurned(!isTurned);
+  return (
+    <section className={styles.inline} aria-labelledby="inline-cards">
+      <header>
+        <h2 id="inline-cards" className="sentence">
+          {t('study.overview.flashcards')}
+        </h2>
+        <span>
+          {at + 1} / {cards.length}
+        </span>
+      </header>
+      <FlashcardFace
+        key={keyOf(card)}
+        size="inline"
+        front={card.front}
+        back={card.back}
+        flipped={isTurned}
+        left={cards.length - at - 1}
+        onFlip={turn}
+        frontMedia={
+          sessionId && frontImages && <CardImages sessionId={sessionId} images={frontImages} />
+        }
+        backMedia={
+          sessionId && backImages && <CardImages sessionId={sessionId} images={backImages} />
+        }
+      />
+      {sessionId && audio && <CardAudio sessionId={sessionId} audio={audio} />}
+      <div className={styles.controls}>
+        <Button variant="outline" size="sm" onClick={turn}>
+          {t(isTurned ? 'study.inlineCards.showQuestion' : 'study.inlineCards.showAnswer')}
+        </Button>
+        <Button
+          size="sm"
+          onClick={() => {
+            setPosition(at + 1);
+            setIsTurned(false);
+          }}
+        >
+          {t('study.inlineCards.next')}
+        </Button>
+        <Button variant="ghost" size="sm" onClick={() => setIsReviewing(true)}>
+          {t('study.inlineCards.reviewAll')}
+        </Button>
+      </div>
+      <FlashcardReviewDialog open={isReviewing} onOpenChange={setIsReviewing} cards={cards} />
+    </section>
+  );
+}
