@@ -9,7 +9,12 @@ import type { GenericArtifactItemWire } from '../../shared/records';
 import { CardAudio, CardImages } from '../study/cards/CardMedia';
 import { CardSource } from '../study/cards/CardSource';
 import { CardText } from '../study/cards/CardText';
+import { WhenNear } from '../ui/WhenNear';
 import styles from './artifacts.module.css';
+
+/** Cards that are drawn together, once they come near: an imported deck can have thousands. */
+const GROUP = 60;
+const GROUP_PX = 3600;
 
 /** All cards of a deck, to be turned where they lie. */
 export function FlashcardGrid({
@@ -21,17 +26,27 @@ export function FlashcardGrid({
   sessionId?: string;
   resolveSource?: (sources?: string[]) => Source;
 }) {
+  const groups = Array.from({ length: Math.ceil(items.length / GROUP) }, (_, index) =>
+    items.slice(index * GROUP, (index + 1) * GROUP),
+  );
   return (
-    <div className={styles.cards}>
-      {items.map(({ id, fields, sources }) => (
-        <Flashcard
-          key={id}
-          front={fields.front ?? ''}
-          back={fields.back ?? ''}
-          media={cardMediaFromFields(fields)}
-          sessionId={sessionId}
-          {...resolveSource?.(sources)}
-        />
+    <div className={styles.deck}>
+      {groups.map((group, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a group is its place
+        <WhenNear key={index} height={(GROUP_PX * group.length) / GROUP}>
+          <div className={styles.cards}>
+            {group.map(({ id, fields, sources }) => (
+              <Flashcard
+                key={id}
+                front={fields.front ?? ''}
+                back={fields.back ?? ''}
+                media={cardMediaFromFields(fields)}
+                sessionId={sessionId}
+                {...resolveSource?.(sources)}
+              />
+            ))}
+          </div>
+        </WhenNear>
       ))}
     </div>
   );

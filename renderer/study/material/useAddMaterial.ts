@@ -37,7 +37,7 @@ export type NewDeck = Pick<
 export type Outcome =
   | { state: 'done'; deck: NewDeck }
   /** There is a session, but it has no cards. */
-  | { state: 'empty'; deck: NewDeck; material: string }
+  | { state: 'empty' }
   | { state: 'failed'; failure: unknown };
 
 /** How long one may read that the deck is ready. */
@@ -56,7 +56,9 @@ export function useAddMaterial({
   const [material, setMaterial] = useState(NOTHING);
   const [isBusy, setIsBusy] = useState(false);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
-  const change = (changes: Partial<Material>) => setMaterial({ ...material, ...changes });
+  const change = (changes: Partial<Material>) => setMaterial((now) => ({ ...now, ...changes }));
+  /** A session that is there, but has no cards yet, and what it was made of. */
+  const [unfinished, setUnfinished] = useState<{ deck: NewDeck; material: string } | null>(null);
   const { mode, courseName, filePath } = material;
   const courseId = lockedCourseId || material.courseId;
 
@@ -67,11 +69,11 @@ export function useAddMaterial({
     if (!canSubmit) return;
     setIsBusy(true);
     setOutcome(null);
-    const what = JSON.stringify(material);
     try {
+      // Another try for the same material finishes the session that is there.
       const deck =
-        outcome?.state === 'empty' && outcome.material === what
-          ? await drawCards(outcome.deck)
+        unfinished?.material === JSON.stringify(material)
+          ? await drawCards(unfinished.deck)
           : await addMaterial(
               courseId ? { folderId: courseId } : { courseName: courseName.trim() },
               material,
@@ -79,13 +81,15 @@ export function useAddMaterial({
             );
       sessionsBus.emit();
       // Whatever is added next goes to the same course, and makes no second one of its name.
-      const next = { ...material, courseId: lockedCourseId ? '' : deck.folderId };
-      setMaterial((now) => ({ ...now, courseId: next.courseId }));
+      const chosen = lockedCourseId ? {} : { courseId: deck.folderId };
+      change(chosen);
       if (deck.cardCount > 0) {
+        setUnfinished(null);
         setOutcome({ state: 'done', deck });
         setTimeout(() => onDone(deck), deck.skippedMedia ? DONE_WITH_NOTICE_MS : DONE_MS);
       } else {
-        setOutcome({ state: 'empty', deck, material: JSON.stringify(next) });
+        setUnfinished({ deck, material: JSON.stringify({ ...material, ...chosen }) });
+        setOutcome({ state: 'empty' });
       }
     } catch (failure) {
       setOutcome({ state: 'failed', failure });

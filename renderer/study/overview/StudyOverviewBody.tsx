@@ -87,7 +87,11 @@ export function StudyOverviewBody({
   const glossary = GLOSSARY_TYPES.filter((id) => customTypeIds.includes(id));
   const explore = exploreTypeIds(customTypeIds);
   const offered: (Tab<StudyTab> | false)[] = [
-    { id: 'summary', label: t('study.materials.summary') },
+    // Nothing is said in an imported deck that could be summarised.
+    (summary !== null || art.transcript?.utterances.length !== 0) && {
+      id: 'summary',
+      label: t('study.materials.summary'),
+    },
     GLOSSARY_TYPES.some(countOf) && {
       id: 'key_concepts',
       label: t('study.overview.concepts'),

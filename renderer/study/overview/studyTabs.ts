@@ -33,7 +33,7 @@ const lastTabs = createStore<ReadonlyMap<string, StudyTab>>(new Map());
 export function useStudyTab<T extends Pick<Tab<StudyTab>, 'id'>>(sessionId: string, tabs: T[]) {
   const remembered = useStore(lastTabs).get(sessionId);
   return {
-    tab: tabs.find(({ id }) => id === remembered)?.id ?? 'summary',
+    tab: (tabs.find(({ id }) => id === remembered) ?? tabs[0])?.id ?? 'summary',
     openTab: (tab: StudyTab) => lastTabs.set(new Map(lastTabs.get()).set(sessionId, tab)),
   };
 }
