@@ -12,10 +12,11 @@ import {
   openQuestionsEnabled,
   type Quiz,
   type QuizLanguage,
+  readyQuiz,
   type Wanted,
   writeQuestions,
 } from './generation';
-import { askable, distinct, type QuizQuestion, shuffled, textsOf } from './questions';
+import { askable, distinct, type QuizQuestion, textsOf } from './questions';
 import {
   addBatch,
   BANK_LOW_WATER,
@@ -61,12 +62,12 @@ export async function generateFolderQuizQuestions(
   const ready = askable(bank?.questions ?? [], wanted);
   if (bank && ready.length > 0) {
     if (ready.length - count < BANK_LOW_WATER) warmLater(folderId, request);
-    return served(ready, count, bank.providerName, `${bank.modelUsed} (bank)`);
+    return readyQuiz(ready, count, bank.providerName, `${bank.modelUsed} (bank)`);
   }
   const pooled = askable(pool.questions, wanted);
   if (pooled.length > 0) {
     warmLater(folderId, request);
-    return served(pooled, count, 'pooled', 'session-bank');
+    return readyQuiz(pooled, count, 'pooled', 'session-bank');
   }
   const live = await liveFolderGenerate(course, fewer);
   await keep(course, [...(bank?.questions ?? []), ...live.questions], live.meta).catch(() => {});
@@ -104,18 +105,6 @@ async function askAboutNew(
     return null;
   };
   return Promise.race([ask(), delay(LONGEST_WAIT_MS, null, { ref: false })]);
-}
-
-function served(
-  ready: QuizQuestion[],
-  count: number,
-  providerName: string,
-  modelUsed: string,
-): Quiz {
-  return {
-    questions: shuffled(ready).slice(0, count),
-    meta: { providerName, modelUsed, durationMs: 0 },
-  };
 }
 
 function warmLater(folderId: string, { outputLanguage }: FolderQuizRequest): void {

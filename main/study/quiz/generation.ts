@@ -6,7 +6,7 @@ import type { Subject } from '../../ai/worker';
 import { getSettings } from '../../core/settings';
 import { cut } from '../../store/foundations';
 import { renderPrompt } from '../../store/lenses';
-import { type QuizQuestion, questionRecord, shuffleOptions } from './questions';
+import { type QuizQuestion, questionRecord, shuffled, shuffleOptions } from './questions';
 
 // What every quiz asks of the model, whatever its questions are about.
 
@@ -44,6 +44,19 @@ export interface Wanted {
 export interface Quiz {
   questions: QuizQuestion[];
   meta: LlmCallMeta;
+}
+
+/** Questions that were there already, in a new order. */
+export function readyQuiz(
+  questions: QuizQuestion[],
+  count: number,
+  providerName: string,
+  modelUsed: string,
+): Quiz {
+  return {
+    questions: shuffled(questions).slice(0, count),
+    meta: { providerName, modelUsed, durationMs: 0 },
+  };
 }
 
 export function nothingToQuiz(why: string): Error {

@@ -19,10 +19,11 @@ import {
   type Quiz,
   type QuizLanguage,
   type QuizMaterial,
+  readyQuiz,
   type Wanted,
   writeQuestions,
 } from './generation';
-import { askable, type QuizQuestion, shuffled, textsOf } from './questions';
+import { askable, type QuizQuestion, textsOf } from './questions';
 import { inBackground } from './warming';
 
 /** A bank is filled up to here. */
@@ -77,14 +78,7 @@ async function serveFromBank(
   const ready = askable(bank.questions, which);
   if (ready.length === 0) return null;
   if (ready.length - count < BANK_LOW_WATER) warmLater(reading, outputLanguage);
-  return {
-    questions: shuffled(ready).slice(0, count),
-    meta: {
-      providerName: bank.providerName,
-      modelUsed: `${bank.modelUsed} (bank)`,
-      durationMs: 0,
-    },
-  };
+  return readyQuiz(ready, count, bank.providerName, `${bank.modelUsed} (bank)`);
 }
 
 // ---- Filling the bank

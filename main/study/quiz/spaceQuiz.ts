@@ -3,7 +3,7 @@ import type { Space } from '../../../shared/session';
 import { extractionOutputLanguage, PRIMARY_EXTRACTION_ID } from '../../store/readings';
 import { listSessionMeta } from '../../store/sessions';
 import { readQuizBank } from './banks';
-import { clampCount, languageVars, nothingToQuiz, type Quiz } from './generation';
+import { clampCount, languageVars, nothingToQuiz, type Quiz, readyQuiz } from './generation';
 import { askable, distinct, type QuizQuestion, shuffled } from './questions';
 import {
   FAST_FIRST_BATCH,
@@ -43,7 +43,7 @@ export async function generateSpaceQuizQuestions(
       sources++;
     }
   }
-  if (found.length > 0) return quizOf(found, wanted.count, 'pooled', 'session-bank');
+  if (found.length > 0) return readyQuiz(distinct(found), wanted.count, 'pooled', 'session-bank');
 
   for (const id of [...withoutBank, ...exhausted]) {
     try {
@@ -52,7 +52,7 @@ export async function generateSpaceQuizQuestions(
         count: Math.min(wanted.count, FAST_FIRST_BATCH),
         outputLanguage,
       });
-      return quizOf(questions, wanted.count, 'space', 'mixed');
+      return readyQuiz(questions, wanted.count, 'space', 'mixed');
     } catch (error) {
       // The next session may hold more; the next answer of a model that fails is no better.
       if (codeOf(error) !== 'nothing-to-quiz') throw error;
@@ -70,16 +70,4 @@ async function isInLanguage(
   const chosen = await extractionOutputLanguage(sessionId, PRIMARY_EXTRACTION_ID, outputLanguage);
   const { resolvedLang } = await languageVars(await readSpoken(sessionId), chosen);
   return resolvedLang === bankLanguage;
-}
-
-function quizOf(
-  questions: QuizQuestion[],
-  count: number,
-  providerName: string,
-  modelUsed: string,
-): Quiz {
-  return {
-    questions: shuffled(distinct(questions)).slice(0, count),
-    meta: { providerName, modelUsed, durationMs: 0 },
-  };
 }
