@@ -1,0 +1,141 @@
+import { useMemo, useRef, useState } from 'react';
+import ForceGraph2D, { type ForceGraphMethods } from 'react-force-graph-2d';
+import { HOVER_ACCENT, nodeColor, RELATION_COLOR } from './colors';
+import styles from './graph.module.css';
+import { relationText, shortLabel } from './graphView';
+import {
+  COOLDOWN_MS,
+  endId,
+  type GraphCanvasProps,
+  type PlacedLink,
+  type PlacedNode,
+  useGraphCanvas,
+} from './useGraphCanvas';
+
+const HIT_RADIUS = 8;
+const DIMMED = 0.12;
+/** Fainter labels can't be seen. */
+const FAINTEST_LABEL = 0.03;
+const HALO_PX = 3;
+const FONT = 'Commissioner, sans-serif';
+
+/** The graph in the plane. Known nodes keep their places, whatever is shown or hidden. */
+export function GraphCanvas(props: GraphCanvasProps) {
+  const { links, colorForType, selectedId, onNodeClick } = props;
+  const graph = useRef<ForceGraphMethods<PlacedNode, PlacedLink>>(undefined);
+  const { frame, size, colors, data, fitOnce } = useGraphCanvas(props, (durationMs, margin, ids) =>
+    graph.current?.zoomToFit(durationMs, margin, (node) => !ids || ids.has(String(node.id))),
+  );
+  const [hoverId, setHoverId] = useState<string | null>(null);
+  const near = useMemo(() => {
+    if (hoverId === null) return null;
+    const ids = links
+      .filter(({ source, target }) => source === hoverId || target === hoverId)
+      .flatMap(({ source, target }) => [source, target]);
+    return new Set([hoverId, ...ids]);
+  }, [links, hoverId]);
+
+  const draw = (node: PlacedNode, context: CanvasRenderingContext2D, zoom: number) => {
+    const { x, y, id, kind } = node;
+    if (!colors || x === undefined || y === undefined) return;
+    const isSession = kind === 'session';
+    const isHovered = id === hoverId;
+    const isMarked = isHovered || id === selectedId;
+    const isDimmed = near !== null && !near.has(id);
+    const radius =
+      (isSession ? 4.5 : 2.5 + Math.min(2.5, node.sessionIds.length - 1)) + (isHovered ? 1 : 0);
+
+    context.globalAlpha = isDimmed ? DIMMED : 1;
+    context.fillStyle = isHovered ? HOVER_ACCENT : nodeColor(node, colors, colorForType);
+    context.beginPath();
+    if (kind === 'entity') context.rect(x - radius, y - radius, 2 * radius, 2 * radius);
+    else context.arc(x, y, radius, 0, 2 * Math.PI);
+    context.fill();
+    if (isSession || isMarked) {
+      context.lineWidth = 1.5 / zoom;
+      context.strokeStyle = isMarked ? colors.selectionRing : colors.sessionStroke;
+      context.stroke();
+    }
+
+    const opacity = labelOpacity(zoom, isMarked, isDimmed);
+    if (opacity > FAINTEST_LABEL) {
+      context.globalAlpha = opacity;
+      const weight = isSession || isHovered ? 500 : 400;
+      context.font = `${weight} ${(isSession ? 11 : 10) / zoom}px ${FONT}`;
+      context.textAlign = 'center';
+      context.textBaseline = 'top';
+      const label = shortLabel(node.label);
+      const top = y + radius + 2 / zoom;
+      context.lineJoin = 'round';
+      context.lineWidth = HALO_PX / zoom;
+      context.strokeStyle = colors.page;
+      context.strokeText(label, x, top);
+      context.fillStyle = isSession ? colors.sessionText : colors.conceptText;
+      context.fillText(label, x, top);
+    }
+    context.globalAlpha = 1;
+  };
+
+  const isNear = ({ source, target }: PlacedLink) =>
+    endId(source) === hoverId || endId(target) === hoverId;
+  const linkColor = (link: PlacedLink) => {
+    if (hoverId !== null) return isNear(link) ? HOVER_ACCENT : colors!.linkDim;
+    return link.relation ? RELATION_COLOR : colors!.link;
+  };
+  const click = (node: PlacedNode) => {
+    const { x, y } = node;
+    if (x === undefined || y === undefined || !graph.current) return onNodeClick(node, 'right');
+    const isRight = graph.current.graph2ScreenCoords(x, y).x > size.width / 2;
+    if (node.kind === 'session') graph.current.centerAt(x, y, 500);
+    onNodeClick(node, isRight ? 'left' : 'right');
+  };
+
+  return (
+    <div ref={frame} className={styles.frame}>
+      {size.width > 0 && colors && (
+        <ForceGraph2D<PlacedNode, PlacedLink>
+          ref={graph}
+          {...size}
+          graphData={data}
+          backgroundColor="transparent"
+          cooldownTime={COOLDOWN_MS}
+          nodeLabel={() => ''}
+          nodeCanvasObject={draw}
+          nodePointerAreaPaint={({ x = 0, y = 0 }, color, context) => {
+            context.fillStyle = color;
+            context.beginPath();
+            context.arc(x, y, HIT_RADIUS, 0, 2 * Math.PI);
+            context.fill();
+          }}
+          linkColor={linkColor}
+          linkWidth={(link) => (hoverId !== null && isNear(link) ? 1.5 : 1)}
+          linkLineDash={({ relation }) => (relation ? [3, 2] : null)}
+          linkLabel={({ relation }) => tooltip(relation)}
+          onNodeHover={(node) => setHoverId(node?.id ?? null)}
+          onNodeClick={click}
+          onEngineStop={() => {
+            for (const node of data.nodes) {
+              node.fx = node.x;
+              node.fy = node.y;
+            }
+            fitOnce();
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Labels come as one draws near. */
+function labelOpacity(zoom: number, isMarked: boolean, isDimmed: boolean): number {
+  if (isMarked) return 1;
+  return isDimmed ? 0.06 : Math.min(1, Math.max(0, (zoom - 0.5) / 0.7));
+}
+
+/** The graph takes tooltips as HTML, and what binds two things is written by models and by other people. */
+export function tooltip(relation: string | undefined): string {
+  return relationText(relation)
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;');
+}
