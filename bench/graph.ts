@@ -8,7 +8,8 @@ import type { BenchRow } from './row';
 // The graph of a course with 1,000 nodes, while it is pushed about with the mouse.
 
 const SESSIONS = 50;
-const TOPICS = 19;
+/** A third of them are shared, which leaves 1,008 nodes. */
+const TOPICS = 23;
 
 /** Collects the time of each frame until it is told to stop. */
 const COLLECT = `(() => {

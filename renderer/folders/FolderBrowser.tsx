@@ -15,6 +15,7 @@ import { QuizLauncher } from '../study/quiz/QuizLauncher';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
+import { lazily } from '../ui/lazily';
 import { Tabs } from '../ui/Tabs';
 import { CaseDashboard } from './CaseDashboard';
 import styles from './FolderBrowser.module.css';
@@ -22,9 +23,15 @@ import { MeetingWorkspace } from './MeetingWorkspace';
 import { recordedSec, type Scope, scopeKey, sessionsIn, textsOf } from './scope';
 import { type FolderTab, useFolderTab } from './useFolderTab';
 
+/** What draws it is large, and few ask for it. */
+const FolderGraphView = lazily(() =>
+  import('../graph/FolderGraphView').then((graph) => graph.FolderGraphView),
+);
+
 const TAB_NAMES: Record<FolderTab, TextKey> = {
   study: 'folder.study',
   sessions: 'folder.tabSessions',
+  graph: 'folder.graph',
 };
 
 /** The sessions of a folder, of the inbox, of the favourites or of the whole space. */
@@ -214,6 +221,13 @@ export function FolderBrowser({
               />
             )}
             {tab === 'sessions' && sessions}
+            {tab === 'graph' && (
+              <FolderGraphView
+                key={manual.id}
+                folderId={manual.id}
+                onClose={() => choose('sessions')}
+              />
+            )}
           </Tabs>
         </div>
       ) : (

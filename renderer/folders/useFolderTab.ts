@@ -5,7 +5,9 @@ import { useKeptState } from '../data/keptState';
 import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 
-export type FolderTab = 'study' | 'sessions';
+export type FolderTab = 'study' | 'sessions' | 'graph';
+
+const TABS: FolderTab[] = ['study', 'sessions', 'graph'];
 
 /**
  * What a folder shows. A course opens with its studies, unless it has none yet but lectures to read.
@@ -38,9 +40,10 @@ export function useFolderTab(
   const first = value && !value.hasMaterial && sessionCount ? 'sessions' : 'study';
   if (isCourse && !chosen && isKnown) choose(first);
   return {
-    tabs: isCourse ? (['study', 'sessions'] as const) : null,
+    /** Null where there is only one page. */
+    tabs: folder && TABS.filter((tab) => tab !== 'study' || isCourse),
     /** Null for a moment, while nobody knows what the course holds. */
-    tab: isCourse ? chosen : 'sessions',
+    tab: isCourse ? chosen : ((folder && chosen) ?? 'sessions'),
     choose,
     hasMaterial: value?.hasMaterial ?? false,
     /** Cards that are due or new. */

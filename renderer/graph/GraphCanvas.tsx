@@ -1,8 +1,8 @@
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import ForceGraph2D, { type ForceGraphMethods } from 'react-force-graph-2d';
 import { HOVER_ACCENT, nodeColor, RELATION_COLOR } from './colors';
 import styles from './graph.module.css';
-import { relationText, shortLabel } from './graphView';
+import { relationTooltip, shortLabel } from './graphView';
 import {
   COOLDOWN_MS,
   endId,
@@ -12,6 +12,9 @@ import {
   useGraphCanvas,
 } from './useGraphCanvas';
 
+/** Labels need more room than the dots they belong to. */
+const REPULSION = -90;
+const LINK_LENGTH = 45;
 const HIT_RADIUS = 8;
 const DIMMED = 0.12;
 /** Fainter labels can't be seen. */
@@ -26,7 +29,15 @@ export function GraphCanvas(props: GraphCanvasProps) {
   const { frame, size, colors, data, fitOnce } = useGraphCanvas(props, (durationMs, margin, ids) =>
     graph.current?.zoomToFit(durationMs, margin, (node) => !ids || ids.has(String(node.id))),
   );
+  const isDrawn = size.width > 0 && colors !== null;
+  useEffect(() => {
+    if (!isDrawn) return;
+    graph.current?.d3Force('charge')?.strength(REPULSION);
+    graph.current?.d3Force('link')?.distance(LINK_LENGTH);
+  }, [isDrawn]);
   const [hoverId, setHoverId] = useState<string | null>(null);
+  // The graph goes on looking where the pointer was last.
+  const isInside = useRef(false);
   const near = useMemo(() => {
     if (hoverId === null) return null;
     const ids = links
@@ -91,8 +102,18 @@ export function GraphCanvas(props: GraphCanvasProps) {
   };
 
   return (
-    <div ref={frame} className={styles.frame}>
-      {size.width > 0 && colors && (
+    <div
+      ref={frame}
+      className={styles.frame}
+      onPointerEnter={() => {
+        isInside.current = true;
+      }}
+      onPointerLeave={() => {
+        isInside.current = false;
+        setHoverId(null);
+      }}
+    >
+      {isDrawn && (
         <ForceGraph2D<PlacedNode, PlacedLink>
           ref={graph}
           {...size}
@@ -110,10 +131,12 @@ export function GraphCanvas(props: GraphCanvasProps) {
           linkColor={linkColor}
           linkWidth={(link) => (hoverId !== null && isNear(link) ? 1.5 : 1)}
           linkLineDash={({ relation }) => (relation ? [3, 2] : null)}
-          linkLabel={({ relation }) => tooltip(relation)}
-          onNodeHover={(node) => setHoverId(node?.id ?? null)}
+          linkLabel={({ relation }) => relationTooltip(relation)}
+          onNodeHover={(node) => setHoverId((isInside.current && node?.id) || null)}
           onNodeClick={click}
           onEngineStop={() => {
+            // It would go on pushing what is new, since nothing else can move any more.
+            graph.current?.d3Force('center', null);
             for (const node of data.nodes) {
               node.fx = node.x;
               node.fy = node.y;
@@ -130,12 +153,4 @@ export function GraphCanvas(props: GraphCanvasProps) {
 function labelOpacity(zoom: number, isMarked: boolean, isDimmed: boolean): number {
   if (isMarked) return 1;
   return isDimmed ? 0.06 : Math.min(1, Math.max(0, (zoom - 0.5) / 0.7));
-}
-
-/** The graph takes tooltips as HTML, and what binds two things is written by models and by other people. */
-export function tooltip(relation: string | undefined): string {
-  return relationText(relation)
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;');
 }

@@ -2,9 +2,8 @@ import { useRef } from 'react';
 import ForceGraph3D, { type ForceGraphMethods } from 'react-force-graph-3d';
 import SpriteText from 'three-spritetext';
 import { HOVER_ACCENT, nodeColor } from './colors';
-import { tooltip } from './GraphCanvas';
 import styles from './graph.module.css';
-import { shortLabel } from './graphView';
+import { relationTooltip, shortLabel } from './graphView';
 import {
   COOLDOWN_MS,
   type GraphCanvasProps,
@@ -58,7 +57,7 @@ export function GraphCanvas3D(props: GraphCanvasProps) {
           linkColor={({ relation }) => (relation ? HOVER_ACCENT : colors.link)}
           linkWidth={({ relation }) => (relation ? 1 : 0.4)}
           linkOpacity={0.35}
-          linkLabel={({ relation }) => tooltip(relation)}
+          linkLabel={({ relation }) => relationTooltip(relation)}
           onNodeClick={click}
           onEngineStop={fitOnce}
         />

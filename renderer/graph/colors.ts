@@ -37,18 +37,23 @@ export function readGraphThemeColors(element: Element): GraphThemeColors {
   const read = (name: string, otherwise: string) =>
     style.getPropertyValue(name).trim() || otherwise;
   const neutral = read('--color-neutral-500', '#737373');
-  const seeThrough = (alpha: number) =>
-    /^rgb\([^/]*\)$/.test(neutral) ? neutral.replace(')', ` / ${alpha})`) : neutral;
   return {
     page: read('--app-surface', '#1b1817'),
     sessionFill: read('--color-neutral-800', '#262626'),
     sessionStroke: read('--color-neutral-400', '#a3a3a3'),
     sessionText: read('--color-neutral-300', '#d4d4d4'),
     conceptText: neutral,
-    link: seeThrough(0.35),
-    linkDim: seeThrough(0.07),
+    link: seeThrough(neutral, '59'),
+    linkDim: seeThrough(neutral, '12'),
     selectionRing: read('--color-neutral-50', '#fafafa'),
   };
+}
+
+/** `alpha` as two hexadecimal digits. A canvas brings every way to write a colour into one. */
+function seeThrough(color: string, alpha: string): string {
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.fillStyle = color;
+  return /^#[0-9a-f]{6}$/.test(context.fillStyle) ? context.fillStyle + alpha : color;
 }
 
 export type ColorForType = (artifactTypeId: string | undefined) => string | undefined;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FolderGraph, GraphNode } from '../../shared/contracts/folders';
-import { nodesAround, relatedTo, visibleGraph } from './graphView';
+import { nodesAround, relatedTo, relationTooltip, visibleGraph } from './graphView';
 
 const session = (id: string): GraphNode => ({
   ...{ id: `session:${id}`, kind: 'session', label: id, sessionIds: [id] },
@@ -48,4 +48,8 @@ test('a node knows what lies around it', () => {
   expect(relatedTo(graph, graph.nodes[3]!)).toEqual([
     { node: graph.nodes[2], relation: 'part of', isOutgoing: false },
   ]);
+});
+
+test('a relation is shown as it is written, not as HTML', () => {
+  expect(relationTooltip('<b>part_of</b> R&D')).toBe('&lt;b&gt;part of&lt;/b&gt; R&amp;D');
 });

@@ -80,6 +80,14 @@ export function relationText(relation = ''): string {
   return relation.replaceAll('_', ' ');
 }
 
+/** The graph takes tooltips as HTML, and what binds two things is written by models and by other people. */
+export function relationTooltip(relation: string | undefined): string {
+  return relationText(relation)
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;');
+}
+
 const MAX_LABEL = 28;
 
 export function shortLabel(label: string): string {
