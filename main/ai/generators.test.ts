@@ -130,11 +130,14 @@ test('new cards take new numbers; the user’s own and annotated ones stay', asy
   ]);
   await appendArtifactItem('cards', 'flashcards', 'primary', { front: 'Mine', back: '' });
   await updateArtifactItem('cards', 'flashcards', 'primary', 'a1', { fields: { note: 'why?' } });
-  expect(await draw()).toEqual([
+  const redrawn = [
     ['a3', 'Boats float'],
     ['a1', 'Stones sink'],
     ['a2', 'Mine'],
-  ]);
+  ];
+  expect(await draw()).toEqual(redrawn);
+  await updateArtifactItem('cards', 'flashcards', 'primary', 'a3', { reviewed: true });
+  expect(await draw()).toEqual(redrawn);
 });
 
 test('a reading follows its lens; a step that fails does not stop the next', async () => {

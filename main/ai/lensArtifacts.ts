@@ -26,7 +26,7 @@ const CONTEXT_VARS: Record<string, (sessionId: string) => Promise<Record<string,
 
 /**
  * Has the model draw one kind of item from a session: flashcards, case facts and so on. They replace
- * those from before, but for what the user has added, changed or hidden.
+ * those from before, but for what the user has added, changed, confirmed or hidden.
  */
 export async function generateArtifact(
   sessionId: string,
@@ -75,8 +75,8 @@ export async function generateArtifact(
       ...empty(),
       items: replaceDrawn(items, drawn, {
         idPrefix: 'a',
-        isUsers: ({ added, dismissed, fields }) =>
-          added || dismissed || (fields.note && !keys.includes('note')),
+        isUsers: ({ added, dismissed, reviewed, fields }) =>
+          added || dismissed || reviewed || (fields.note && !keys.includes('note')),
         nameOf: ({ fields }) =>
           knownBy.some((key) => fields[key])
             ? JSON.stringify(knownBy.map((key) => fields[key]?.toLowerCase()))
