@@ -18,6 +18,7 @@ export function CinemaScrubber({
   const { t } = useTranslation();
   const { endSec } = timeline;
   const { hoverSec, handlers } = useTimeBar(clock, endSec);
+  const at = { '--at': percentOf(clock.sec, endSec) };
   const playTitle = t(
     !clock.isReady
       ? 'review.audio.preparing'
@@ -47,8 +48,11 @@ export function CinemaScrubber({
           {formatSec(clock.sec)} / {formatSec(endSec)}
         </time>
       </div>
-      <div className={styles.track} style={{ '--at': percentOf(clock.sec, endSec) }} {...handlers}>
-        <i className={styles.played} />
+      <div className={styles.track} {...handlers}>
+        {/* Each has the place for itself: of the track, all its marks would be styled anew. */}
+        <i className={styles.past}>
+          <i style={at} />
+        </i>
         <Marks
           screenshots={timeline.screenshots}
           pauses={timeline.pauses}
@@ -61,12 +65,14 @@ export function CinemaScrubber({
             <b>{formatSec(hoverSec)}</b>
           </i>
         )}
-        <i className={styles.playhead} />
-        <b className={styles.now}>
-          {clock.isPlaying
-            ? t('review.cinema.playingAt', { time: formatSec(clock.sec) })
-            : formatSec(clock.sec)}
-        </b>
+        <i className={styles.playhead} style={at} />
+        <i className={styles.now} style={at}>
+          <b>
+            {clock.isPlaying
+              ? t('review.cinema.playingAt', { time: formatSec(clock.sec) })
+              : formatSec(clock.sec)}
+          </b>
+        </i>
       </div>
     </footer>
   );

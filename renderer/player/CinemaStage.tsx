@@ -50,7 +50,6 @@ export function CinemaStage({
           // biome-ignore lint/a11y: the keys do the same anywhere in the cinema
           <img
             crossOrigin="anonymous"
-            decoding="sync"
             draggable={false}
             src={sessionFileUrl(sessionId, framePath)}
             alt={t('review.frame.alt', { time: formatSec(current.screenshot.atSec) })}

@@ -7,6 +7,7 @@ import { wordAtPoint } from '../parts/wordAtPoint';
 import styles from './player.module.css';
 
 const ROW_PX = 44;
+const REST_MS = 60;
 
 /** Runs along with the sound; a click goes there. */
 export const InlineTranscriptList = memo(function InlineTranscriptList({
@@ -37,8 +38,13 @@ export const InlineTranscriptList = memo(function InlineTranscriptList({
   });
   useEffect(() => {
     if (currentIndex < 0) return;
-    const [wanted] = list.getOffsetForIndex(currentIndex, 'auto') ?? [];
-    if (wanted !== list.scrollOffset) list.scrollToIndex(currentIndex, { align: 'start' });
+    const follow = () => {
+      const [wanted] = list.getOffsetForIndex(currentIndex, 'auto') ?? [];
+      if (wanted !== list.scrollOffset) list.scrollToIndex(currentIndex, { align: 'start' });
+    };
+    // Scrolling takes longer than a frame has: a time line that is dragged goes first.
+    const timer = setTimeout(follow, REST_MS);
+    return () => clearTimeout(timer);
   }, [currentIndex, list]);
 
   const correct = (event: MouseEvent) => {

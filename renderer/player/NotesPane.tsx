@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { memo, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLatest } from '../data/useLatest';
 import { FailureLine } from '../parts/FailureLine';
@@ -17,7 +17,7 @@ export interface SessionNotes {
 
 const MOST_CHARACTERS = 262_144;
 
-export function NotesPane({ notes }: { notes: SessionNotes }) {
+export const NotesPane = memo(function NotesPane({ notes }: { notes: SessionNotes }) {
   const { t } = useTranslation();
   const { text, saving } = notes;
   const error = notes.error ?? (typeof saving === 'object' ? saving.error : undefined);
@@ -44,4 +44,4 @@ export function NotesPane({ notes }: { notes: SessionNotes }) {
       {error && <FailureLine of={error} />}
     </section>
   );
-}
+});

@@ -40,15 +40,17 @@ export interface CinemaProps {
   onCorrectWord?: (word: string) => void;
 }
 
-export type Layout = 'wide' | 'split' | 'compact';
+export interface Sidebar {
+  tab: SidebarTab;
+  layout: 'wide' | 'split' | 'compact';
+}
 
 /** The recording over the whole window: its picture, and beside it what was said and came of it. */
 export function SessionCinema({ onClose, ...props }: CinemaProps & { onClose: () => void }) {
   const { sessionId, clock, timeline } = props;
   const { palette } = useTheme();
   const window = useRef<HTMLDivElement>(null);
-  const [tab, setTab] = useState<SidebarTab>('work');
-  const [layout, setLayout] = useState<Layout>('wide');
+  const [sidebar, setSidebar] = useState<Sidebar>({ tab: 'work', layout: 'wide' });
   useSessionReviewKeys(clock, window, false);
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
@@ -57,7 +59,7 @@ export function SessionCinema({ onClose, ...props }: CinemaProps & { onClose: ()
         className={styles.cinema}
         data-theme="dark"
         data-palette={palette}
-        data-layout={layout}
+        data-layout={sidebar.layout}
         showCloseButton={false}
         aria-describedby={undefined}
         // Space and the arrows are the player's at once.
@@ -67,17 +69,9 @@ export function SessionCinema({ onClose, ...props }: CinemaProps & { onClose: ()
         }}
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <CinemaHeader
-          {...props}
-          {...{ layout, setLayout, onClose }}
-          tab={layout === 'compact' ? null : tab}
-          onTab={(next) => {
-            setTab(next);
-            if (layout === 'compact') setLayout('wide');
-          }}
-        />
+        <CinemaHeader {...props} {...{ sidebar, onClose }} onSidebar={setSidebar} />
         <CinemaStage {...props} onTagged={() => sessionsBus.emit(sessionId)} />
-        {layout !== 'compact' && <CinemaSidebar {...props} tab={tab} />}
+        {sidebar.layout !== 'compact' && <CinemaSidebar {...props} tab={sidebar.tab} />}
         <CinemaScrubber clock={clock} timeline={timeline} hasAudio={props.hasAudio} />
       </DialogContent>
     </Dialog>

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import type { Space } from '../../shared/session';
@@ -45,6 +45,7 @@ export function SessionReview(props: SessionReviewProps) {
   const volume = useVolume(clock);
   const [showsVideo, setShowsVideo] = useState(true);
   const [isCinemaOpen, setIsCinemaOpen] = useState(false);
+  const closeCinema = useCallback(() => setIsCinemaOpen(false), []);
   const sound = useSessionReviewAudio(
     hasAudio ? sessionId : null,
     transcript?.playbackHint?.source,
@@ -100,7 +101,8 @@ export function SessionReview(props: SessionReviewProps) {
       {variant === 'full' && transcript && (
         <InlineTranscriptList
           transcript={transcript}
-          currentIndex={timeline.utteranceIndex}
+          // Nobody sees it follow beneath the cinema.
+          currentIndex={isCinemaOpen ? -1 : timeline.utteranceIndex}
           onJump={seekAndPlay}
           onCorrectWord={props.onCorrectWord}
         />
@@ -112,7 +114,7 @@ export function SessionReview(props: SessionReviewProps) {
         <SessionCinema
           {...{ sessionId, clock, sound, timeline, transcript, hasAudio, showsVideo, texts }}
           onCorrectWord={props.onCorrectWord}
-          onClose={() => setIsCinemaOpen(false)}
+          onClose={closeCinema}
         />
       )}
     </div>

@@ -23,7 +23,7 @@ const SAME_PLACE_SEC = 0.25;
  */
 export function useMediaClock(startSec: number, endSec: RefObject<number>) {
   const element = useRef<HTMLAudioElement | null>(null);
-  const meant = useRef({ sec: startSec, plays: false });
+  const meant = useRef({ sec: startSec, plays: false, isAhead: false });
   const [state, setState] = useState<ClockState>({ ...SILENT, sec: startSec });
 
   const actions = useMemo(() => {
@@ -35,11 +35,16 @@ export function useMediaClock(startSec: number, endSec: RefObject<number>) {
         if (failure?.name !== 'AbortError') change({ error: messageOf(failure) });
       });
     };
+    // One place at a time: a time line that is dragged asks for more than the sound can go to.
+    const place = (audio: HTMLAudioElement) => {
+      meant.current.isAhead = audio.seeking;
+      if (!audio.seeking) audio.currentTime = meant.current.sec;
+    };
     const seek = (sec: number) => {
       const target = Math.min(Math.max(0, sec), endSec.current);
       meant.current.sec = target;
       change({ sec: target });
-      if (element.current && element.current.readyState > 0) element.current.currentTime = target;
+      if (element.current && element.current.readyState > 0) place(element.current);
     };
     const play = () => {
       if (element.current && element.current.readyState > 0) start(element.current);
@@ -78,9 +83,12 @@ export function useMediaClock(startSec: number, endSec: RefObject<number>) {
           start(audio);
         },
         onTimeUpdate({ currentTarget: audio }: { currentTarget: HTMLAudioElement }) {
-          if (audio.paused) return;
+          if (audio.paused || meant.current.isAhead) return;
           meant.current.sec = audio.currentTime;
           change({ sec: audio.currentTime });
+        },
+        onSeeked({ currentTarget: audio }: { currentTarget: HTMLAudioElement }) {
+          if (meant.current.isAhead) place(audio);
         },
         onPlay: () => change({ isPlaying: true }),
         onPause: () => change({ isPlaying: false }),
@@ -89,6 +97,7 @@ export function useMediaClock(startSec: number, endSec: RefObject<number>) {
 
       /** The sound is another one now, or none. */
       reset() {
+        meant.current.isAhead = false;
         change(SILENT);
       },
       fail: (error: string) => change({ error }),

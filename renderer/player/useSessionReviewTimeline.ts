@@ -4,7 +4,9 @@ import type { TranscriptWire } from '../../shared/contracts/transcription';
 import { sessionFileUrl } from '../../shared/mediaUrl';
 import type { TimelineEvent } from '../../shared/sessionFiles';
 import { invoke } from '../data/bridge';
+import { createReader } from '../data/reader';
 import { oneSession } from '../data/sessionsBus';
+import { useLatest } from '../data/useLatest';
 import { useLoaded } from '../data/useLoaded';
 import {
   indexAt,
@@ -100,28 +102,40 @@ export function useSessionReviewTimeline({
   };
 }
 
-/** The picture that was shown stays until the next one has loaded, so that nothing flickers. */
+/**
+ * The picture that was shown stays until the next one has loaded, so that nothing flickers. One loads at
+ * a time, and the newest is next: a drag over hundreds of them shows what it can, and none too late.
+ */
 function useLoadedFrame(
   sessionId: string,
   path: string | null,
   onBroken: (path: string) => void,
 ): string | null {
   const [shown, setShown] = useState(path);
-  useEffect(() => {
-    if (path === null) {
-      setShown(null);
-      return;
-    }
-    const probe = new Image();
-    // As the frame itself asks for it, or it would be fetched twice.
-    probe.crossOrigin = 'anonymous';
-    probe.onload = () => setShown(path);
-    probe.onerror = () => onBroken(path);
-    probe.src = sessionFileUrl(sessionId, path);
-    return () => {
-      probe.onload = null;
-      probe.onerror = null;
-    };
-  }, [sessionId, path, onBroken]);
+  const wanted = useLatest(path);
+  const [frames] = useState(() =>
+    createReader(
+      async () => {
+        const { current } = wanted;
+        if (current === null || (await canBeShown(sessionFileUrl(sessionId, current)))) {
+          setShown(current);
+        } else onBroken(current);
+      },
+      () => {},
+    ),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each picture is loaded
+  useEffect(() => void frames.read(), [frames, path]);
   return path && (shown ?? path);
+}
+
+async function canBeShown(url: string): Promise<boolean> {
+  const probe = new Image();
+  // As the frame itself asks for it, or it would be fetched twice.
+  probe.crossOrigin = 'anonymous';
+  probe.src = url;
+  return probe.decode().then(
+    () => true,
+    () => false,
+  );
 }
