@@ -1,17 +1,13 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { rm } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
-import { SAMPLE_RATE, wavHeader } from '../main/recording/sound/wav';
 import { type RunningApp, sessionRow, startApp } from './app';
 import { makeProfile, sessionFolder, writeMeeting } from './profile';
+import { writeScreens, writeTone } from './recordedMedia';
 
 // A recorded meeting is played on its page: sound, picture and text keep together.
 
 const LENGTH_SEC = 60;
-const CHUNK_SEC = 5;
-const PITCH_HZ = { mic: 200, system: 1600 };
 
 let app: RunningApp | undefined;
 let userData: string;
@@ -25,7 +21,10 @@ test('what is clicked is heard and seen; keys, tracks and a star leave the place
   userData = await makeProfile({ titles: ['Gate readers'] });
   const lines = Array.from({ length: LENGTH_SEC / 2 }, (_, index) => `Sentence ${index}.`);
   await writeMeeting(userData, { lines });
-  await Promise.all([writeTrack('mic'), writeTrack('system'), writeScreens()]);
+  const folder = sessionFolder(userData);
+  await writeTone(folder, 'mic', 200, LENGTH_SEC);
+  await writeTone(folder, 'system', 1600, LENGTH_SEC);
+  await writeScreens(folder, 5);
   app = await startApp({ userData });
   const page = app.window;
   await sessionRow(page, 'Gate readers').click();
@@ -56,29 +55,6 @@ test('what is clicked is heard and seen; keys, tracks and a star leave the place
   await expect.poll(() => pitchOf(page)).toBeLessThan(mixed / 2);
   await expect.poll(async () => (await soundOf(page)).sec).toBeCloseTo(sec + 15, 0);
 });
-
-/** A steady tone in pieces, as a recording leaves them. */
-async function writeTrack(track: 'mic' | 'system'): Promise<void> {
-  const folder = join(sessionFolder(userData), track);
-  await mkdir(folder);
-  const samples = Int16Array.from({ length: CHUNK_SEC * SAMPLE_RATE }, (_, index) =>
-    Math.round(8000 * Math.sin((2 * Math.PI * PITCH_HZ[track] * index) / SAMPLE_RATE)),
-  );
-  const wav = Buffer.concat([wavHeader(samples.byteLength), Buffer.from(samples.buffer)]);
-  for (let index = 0; index < LENGTH_SEC / CHUNK_SEC; index++) {
-    await writeFile(join(folder, `${String(index).padStart(6, '0')}.wav`), wav);
-  }
-}
-
-async function writeScreens(): Promise<void> {
-  const folder = join(sessionFolder(userData), 'screenshots');
-  await mkdir(folder);
-  for (let index = 0; index < 5; index++) {
-    const background = { r: 40 * index, g: 90, b: 120 };
-    const picture = sharp({ create: { width: 1280, height: 720, channels: 3, background } });
-    await picture.jpeg().toFile(join(folder, `${String(index).padStart(6, '0')}.jpg`));
-  }
-}
 
 const soundOf = (page: Page) =>
   page.locator('audio').evaluate((audio: HTMLAudioElement) => ({

@@ -55,6 +55,12 @@ export function formatDay(iso: string, options?: Intl.DateTimeFormatOptions): st
   return Number.isNaN(time) ? '' : formatDate(time, options);
 }
 
+/** The texts name the keys of a Mac's keyboard; elsewhere Control does the same. */
+export function withOwnKeys(text: string): string {
+  const isMac = navigator.platform.includes('Mac');
+  return isMac ? text : text.replace('⌘', 'Ctrl+').replace('Cmd', 'Ctrl');
+}
+
 /** A text without the sign that it begins or ends with ("■ Stop"), where a drawn icon stands for it. */
 export function withoutSign(text: string): string {
   return text.replace(/^[^\p{L}\p{N}]+|\s*\p{Emoji_Presentation}$/gu, '');

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { sessionFileUrl } from '../../shared/mediaUrl';
-import { formatSec } from '../data/format';
+import { formatSec, withOwnKeys } from '../data/format';
 import styles from './cinema.module.css';
 import type { CinemaProps } from './SessionCinema';
 import { useCinemaZoom } from './useCinemaZoom';
@@ -26,8 +26,8 @@ export function CinemaStage({
     screenshotPath: framePath,
   });
   const subtitle = utterances[utteranceIndex]?.text;
-  const hint = t(
-    clock.isPlaying ? 'review.cinema.frameHintPlaying' : 'review.cinema.frameHintPaused',
+  const hint = withOwnKeys(
+    t(clock.isPlaying ? 'review.cinema.frameHintPlaying' : 'review.cinema.frameHintPaused'),
   );
   return (
     <>

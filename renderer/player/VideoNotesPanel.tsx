@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
 import { invoke } from '../data/bridge';
 import { createStore } from '../data/createStore';
-import { formatMoment } from '../data/format';
+import { formatMoment, withOwnKeys } from '../data/format';
 import { useKeptState } from '../data/keptState';
 import { useLatest } from '../data/useLatest';
 import { useLoaded } from '../data/useLoaded';
@@ -153,7 +153,7 @@ function Composer({
       />
       {Boolean(failure) && <FailureLine of={failure} />}
       <footer>
-        <small>{t('videoNotes.shortcut')}</small>
+        <small>{withOwnKeys(t('videoNotes.shortcut'))}</small>
         <Button variant="ghost" size="sm" disabled={isBusy} onClick={onClose}>
           {t('common.cancel')}
         </Button>
