@@ -1063,8 +1063,8 @@ const samples: Samples = {
   'sync:pairCreate': [{}, null, { ok: true, code: '123456', expiresAt: at }],
 };
 
-test('there are 237 channels and 26 events', () => {
-  expect(Object.keys(contracts)).toHaveLength(237);
+test('there are 238 channels and 26 events', () => {
+  expect(Object.keys(contracts)).toHaveLength(238);
   expect(Object.keys(events)).toHaveLength(26);
 });
 

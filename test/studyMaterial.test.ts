@@ -42,10 +42,11 @@ test('notes and a document go to one course, also when the first try brings no c
   const dialog = page.getByRole('dialog', { name: 'Add study material' });
   await dialog.getByLabel('e.g. Biology 101').fill('Boats');
   await dialog.getByLabel(/^Paste your notes/).fill('Boats float.\n\nStones sink.');
-  model.misbehave('prose', 'prose');
+  await model.stop();
   await dialog.getByRole('button', { name: 'Create deck' }).click();
-  await dialog.getByText("We couldn't pull flashcards from that.").waitFor();
-  await dialog.getByRole('button', { name: 'Try again' }).click();
+  await dialog.getByRole('alert').waitFor();
+  model = await startModelServer({ port: Number(new URL(model.url).port) });
+  await dialog.getByRole('button', { name: 'Create deck' }).click();
   await dialog.getByText('Deck ready · 2 cards').waitFor();
   await page.getByRole('heading', { name: 'Boats' }).waitFor();
   await expect.poll(() => rowsOf(page).count()).toBe(1);

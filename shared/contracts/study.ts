@@ -78,6 +78,8 @@ const NewDeck = Reward.extend({
   folderId: z.string(),
   sessionId: z.string(),
   cardCount: Count,
+  // Why the language model has drawn no cards; the session is there all the same.
+  failure: z.string().optional(),
 });
 
 const VideoId = z.string().regex(/^[A-Za-z0-9_-]{11}$/);

@@ -57,7 +57,17 @@ export async function extractDocumentText(filePath: string): Promise<string> {
   if (!TEXT_EXTS.includes(extension)) {
     throw new Error(`unsupported document type: ${extension || 'unknown'}`);
   }
-  return readFile(filePath, 'utf8');
+  return decodeText(await readFile(filePath));
+}
+
+/** Notes from older programs may not be in UTF-8. */
+function decodeText(bytes: Buffer): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
 }
 
 /** In a thread: a book holds up everything else for many seconds. */

@@ -13,7 +13,7 @@ import { createFolder, readFolders } from '../../store/folders';
 import { sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
 import { listExtractions } from '../../store/readings';
 import { importAnkiDeck } from './decks';
-import { addDocumentStudyMaterial, addTextStudyMaterial } from './documents';
+import { addDocumentStudyMaterial, addTextStudyMaterial, extractDocumentText } from './documents';
 import { type TestDeck, writeDeckFile, zstdOfZeros } from './testFiles';
 import { unzstd, writeUpTo } from './thread/unpack';
 import { addYoutubeStudyMaterial } from './videos';
@@ -70,6 +70,12 @@ test('a card of pages 3 to 5 names its page; the rest of the lens follows', asyn
   expect(await listExtractions(sessionId)).toMatchObject([{ id: 'primary', lensId: 'student' }]);
   await expect.poll(() => readdir(sessionDir(sessionId))).toContain('open_questions.json');
   expect(await readdir(sessionDir(sessionId))).toContain('summary.md');
+});
+
+test.each(['utf8', 'utf16le', 'latin1'] as const)('a text file in %s', async (encoding) => {
+  const path = userDataFile(`${encoding}.txt`);
+  await writeFile(path, `${encoding === 'latin1' ? '' : '\ufeff'}Blåbær`, encoding);
+  expect(await extractDocumentText(path)).toBe('Blåbær');
 });
 
 test('long text without a blank line loses nothing', async () => {

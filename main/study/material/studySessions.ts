@@ -2,6 +2,7 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BUILD } from '../../../shared/build';
 import { codeOf } from '../../../shared/failures';
+import { messageOf } from '../../../shared/messageOf';
 import { SCHEMA_VERSION } from '../../../shared/session';
 import { serializeSessionFile, type Utterance } from '../../../shared/sessionFiles';
 import { generateArtifact } from '../../ai/lensArtifacts';
@@ -36,8 +37,9 @@ export interface CourseTarget {
 export interface DeckResult {
   folderId: string;
   sessionId: string;
-  /** 0 when the model wrote no cards. */
   cardCount: number;
+  /** Why the model has drawn no cards. */
+  failure?: string;
 }
 
 export type Passage = Pick<Utterance, 'startSec' | 'endSec' | 'text'>;
@@ -156,15 +158,15 @@ export async function finishDeck(
     await file(sessionId);
     return { sessionId };
   });
-  const cardCount = await generateArtifact(sessionId, 'flashcards').then(
-    ({ artifact }) => artifact.items.length,
+  const cards = await generateArtifact(sessionId, 'flashcards').then(
+    ({ artifact }) => ({ cardCount: artifact.items.length }),
     (error) => {
       console.error(`[studyMaterial] flashcard generation failed: ${error}`);
-      return 0;
+      return { cardCount: 0, failure: messageOf(error) };
     },
   );
   void generateRestOfLens(sessionId);
-  return { folderId, sessionId, cardCount };
+  return { folderId, sessionId, ...cards };
 }
 
 const NOT_FOR_MATERIAL = ['flashcards', 'tasks', 'decisions', 'mentions'];

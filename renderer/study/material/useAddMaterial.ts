@@ -31,7 +31,7 @@ const NOTHING: Material = {
 
 export type NewDeck = Pick<
   ChannelReply<'study:addText'>,
-  'folderId' | 'sessionId' | 'cardCount' | 'gamification'
+  'folderId' | 'sessionId' | 'cardCount' | 'failure' | 'gamification'
 > & { skippedMedia?: number };
 
 export type Outcome =
@@ -89,7 +89,8 @@ export function useAddMaterial({
         setTimeout(() => onDone(deck), deck.skippedMedia ? DONE_WITH_NOTICE_MS : DONE_MS);
       } else {
         setUnfinished({ deck, material: JSON.stringify({ ...material, ...chosen }) });
-        setOutcome({ state: 'empty' });
+        const { failure } = deck;
+        setOutcome(failure ? { state: 'failed', failure } : { state: 'empty' });
       }
     } catch (failure) {
       setOutcome({ state: 'failed', failure });
@@ -141,7 +142,7 @@ function addMaterial(
 async function drawCards(deck: NewDeck): Promise<NewDeck> {
   const { sessionId } = deck;
   const { items } = await invoke('artifact:generate', { sessionId, artifactTypeId: 'flashcards' });
-  return { ...deck, cardCount: items.length };
+  return { ...deck, failure: undefined, cardCount: items.length };
 }
 
 export function isPdf(filePath: string): boolean {
