@@ -5,9 +5,14 @@ import { expect, test } from 'vitest';
 import { startApp } from './app';
 import { writeLecture } from './lecture';
 import { makeProfile, sessionId, writeMeeting } from './profile';
+import { startModelServer } from './standIn/modelServer';
 
 test('a concept in the graph of a folder leads to where it was said', async () => {
-  const userData = await makeProfile({ titles: ['Gate readers'] });
+  const model = await startModelServer();
+  const userData = await makeProfile({
+    titles: ['Gate readers'],
+    settings: { llm: { provider: 'ollama', ollamaUrl: model.url } },
+  });
   await writeMeeting(userData);
   const poles = { fields: { name: 'Poles', summary: 'Steel ones.' }, sources: ['u2'] };
   await writeLecture(userData, { topics: [poles] }, { space: 'business' });
@@ -26,11 +31,14 @@ test('a concept in the graph of a folder leads to where it was said', async () =
       .poll(() => clickNodes(page).then(() => panel.count()), { timeout: 60_000 })
       .toBe(1);
     await panel.getByText('Steel ones.').waitFor();
+    await panel.getByRole('button', { name: 'Explore' }).click();
+    await panel.getByRole('status').waitFor();
     await panel.getByRole('button', { name: '0:04' }).click();
     await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
     await page.locator('[aria-current]', { hasText: 'I will order poles' }).waitFor();
   } finally {
     await app.stop();
+    await model.stop();
     await rm(userData, { recursive: true, force: true });
   }
 });

@@ -42,6 +42,11 @@ export function LegalOverviewBody({ children, ...props }: OverviewProps) {
     typeIds
       .filter(shows)
       .map((typeId) => <CaseCard key={typeId} {...{ typeId, session, art, generic, onPlay }} />);
+  const absent = generic.customTypeIds.filter((id) => generic.items[id] === undefined);
+  const unreadable = [
+    ...Object.values(art.unreadable),
+    ...absent.map((id) => generic.failures[id]),
+  ].find(Boolean);
   const minutes = () =>
     buildMinutes({
       title: session.title,
@@ -78,6 +83,8 @@ export function LegalOverviewBody({ children, ...props }: OverviewProps) {
             tasks={tasks?.items ?? []}
             items={generic.items}
             transcript={transcript}
+            isLoading={!unreadable && (absent.length > 0 || !art.isTranscriptLoaded)}
+            unreadable={unreadable}
           />
         </section>
         <h2 className="chapter">{t('session.legal.needsAttention')}</h2>

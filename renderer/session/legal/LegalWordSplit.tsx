@@ -20,7 +20,15 @@ import styles from './legal.module.css';
 import { buildLegalExport, type LegalExportInput, type LegalExportMode } from './legalExport';
 
 /** Saves the case as a Word document: for the firm, for the client, or all of it with the transcript. */
-export function LegalWordSplit(input: LegalExportInput) {
+export function LegalWordSplit({
+  isLoading,
+  unreadable,
+  ...input
+}: LegalExportInput & {
+  isLoading: boolean;
+  /** Why a part can't be read: without it the document would look whole and not be. */
+  unreadable: string | undefined;
+}) {
   const { t } = useTranslation();
   const types = useArtifactTypes();
   const { artifactAudience = {} } = useSettings();
@@ -40,6 +48,7 @@ export function LegalWordSplit(input: LegalExportInput) {
     setIsBusy(true);
     setFailure(null);
     try {
+      if (unreadable) throw new Error(unreadable);
       // What may leave the firm is asked at this moment: without an answer nothing does.
       const { artifactAudience: audienceOverrides = {} } =
         mode === 'client' ? await rereadSettings() : {};
@@ -58,6 +67,7 @@ export function LegalWordSplit(input: LegalExportInput) {
           icon="file-text"
           title={t('session.legal.export.internal')}
           isBusy={isBusy}
+          disabled={isLoading}
           onClick={() => void exportMode('internal')}
         >
           {t(isBusy ? 'session.export.wordSaving' : 'session.export.word')}
@@ -69,7 +79,7 @@ export function LegalWordSplit(input: LegalExportInput) {
             setIsChoosing(false);
           }}
         >
-          <DropdownMenuTrigger asChild disabled={isBusy}>
+          <DropdownMenuTrigger asChild disabled={isBusy || isLoading}>
             <ToolRow
               icon="chevron-down"
               title={t('session.legal.export.button')}
