@@ -70,11 +70,13 @@ test('a person dropped on an organisation works there; with Alt one says what bi
   const row = (name: string) => main.getByRole('listitem').filter({ hasText: name }).first();
 
   await row('Ada Berg').dragTo(row('Ada Berg'), { targetPosition: { x: 90, y: 20 } });
+  const confirmation = main.getByText('Linked Ada Berg').first();
+  const isConfirmed = confirmation.waitFor(); // it shows for a moment only
   await row('Ada Berg').dragTo(row('Kystlinjen'));
-  await main.getByText('Linked Ada Berg').first().waitFor();
+  await isConfirmed;
   const group = main.locator('section').filter({ hasText: 'Kystlinjen' });
   await group.getByRole('button', { name: 'Ada Berg', exact: true }).waitFor();
-  await main.getByText('Linked Ada Berg').first().waitFor({ state: 'detached' });
+  await confirmation.waitFor({ state: 'detached' });
 
   await page.keyboard.down('Alt');
   await row('Max Lie').dragTo(group.getByRole('heading'));
