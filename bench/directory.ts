@@ -5,7 +5,7 @@ import { makeProfile, sessionFolder, sessionId } from '../test/profile';
 import type { BenchRow } from './row';
 
 const PEOPLE = 500;
-const ORGANISATIONS = 60;
+const ORGANISATIONS = 300;
 const SESSIONS = 1000;
 
 /** Measured in the page, from the click to the frame that shows the people. */

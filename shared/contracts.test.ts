@@ -867,7 +867,7 @@ const samples: Samples = {
   ],
   'relations:list': [
     { entityKind: 'person', entityId: 'p1' },
-    { entityKind: 'person' },
+    { entityId: 'p1' },
     { relations: [enriched] },
   ],
   'relations:create': [relation, { ...relation, properties: { role: text(4097) } }, { relation }],

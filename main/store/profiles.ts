@@ -45,13 +45,16 @@ export async function getPersonProfile(personId: string): Promise<{
 export async function listEnrichedRelationsFor(
   kind: EntityKind,
   id: string,
-  withoutSessions = false,
 ): Promise<EnrichedRelationWire[]> {
-  const [directory, index] = await Promise.all([
-    readDirectory(),
-    withoutSessions ? null : indexMentions(),
-  ]);
+  const [directory, index] = await Promise.all([readDirectory(), indexMentions()]);
   return enrichRelations(directory, index, kind, id);
+}
+
+/** The relations of every record of a kind, without the meetings: a list of the directory shows none. */
+export async function listRelationsOfAll(kind: EntityKind): Promise<EnrichedRelationWire[]> {
+  const directory = await readDirectory();
+  const ids = [...directory.records[kind].keys()];
+  return ids.flatMap((id) => enrichRelations(directory, null, kind, id));
 }
 
 export async function getEntityProfile(kind: EntityKind, id: string): Promise<EntityProfile> {

@@ -1,69 +1,114 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../shared/translations';
-import { compareNames } from '../data/i18n';
-import { useNavigate } from '../data/navigation';
-import { anySession } from '../data/sessionsBus';
-import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
+import { SearchInput } from '../ui/fields';
 import { Empty } from '../ui/messages';
-import './directory.css';
-import { Portrait } from '../parts/Portrait';
+import { Segmented } from '../ui/Segmented';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
+import { InPieces } from '../ui/WhenNear';
+import shared from './directory.module.css';
 import { EntityEditor } from './editor/EntityEditor';
-import { listEntries } from './entries';
+import styles from './entities/cards.module.css';
+import { ENTITY_ORDERS, type EntityOrder } from './entities/entityOrder';
+import { OrganisationCard } from './entities/OrganisationCard';
+import { ProjectCard } from './entities/ProjectCard';
+import { CARD_MODES, type ListedKind, useEntityDirectory } from './entities/useEntityDirectory';
+import type { DirectoryEntry } from './entries';
+import { LinkPicker } from './relations/LinkPicker';
 
-type Kind = 'organisation' | 'project';
-
-const TEXTS: Record<Kind, { title: TextKey; add: TextKey; empty: TextKey }> = {
+const TEXTS: Record<ListedKind, Record<'title' | 'search' | 'add' | 'empty', TextKey>> = {
   organisation: {
     title: 'nav.organisations',
+    search: 'entity.searchCompanies',
     add: 'entity.addOrganisation',
     empty: 'entity.empty.noOrganisations',
   },
-  project: { title: 'nav.projects', add: 'entity.addProject', empty: 'entity.empty.noProjects' },
+  project: {
+    title: 'nav.projects',
+    search: 'entity.searchPlaceholder',
+    add: 'entity.addProject',
+    empty: 'entity.empty.noProjects',
+  },
 };
 
-export function EntityDirectoryPage({ kind }: { kind: Kind }) {
+const CARD_PX = 60; // with its neighbours in the same row
+
+/** All organisations or all projects, as cards. Dropping one on another links them. */
+export function EntityDirectoryPage({ kind }: { kind: ListedKind }) {
   const { t } = useTranslation();
-  const { openEntity } = useNavigate();
-  const [isAdding, setIsAdding] = useState(false);
-  const {
-    value: entries,
-    error,
-    readAgain,
-  } = useLoaded(kind, async () => (await listEntries(kind)).sort(compareNames), anySession);
+  const directory = useEntityDirectory(kind);
+  const { isLoading, failure, shown, query, order, cardMode, pendingLink } = directory;
+  const [editing, setEditing] = useState<'new' | DirectoryEntry | null>(null);
+  const texts = TEXTS[kind];
+  const Card = kind === 'organisation' ? OrganisationCard : ProjectCard;
   return (
-    <div className="page directory">
-      <header className="directory-title">
-        <h1>{t(TEXTS[kind].title)}</h1>
-        <Button onClick={() => setIsAdding(true)}>{t(TEXTS[kind].add)}</Button>
+    <div className="page">
+      <div className={styles.tools}>
+        <SearchInput
+          label={t(texts.search)}
+          value={query}
+          onChange={({ target }) => directory.setQuery(target.value)}
+        />
+        {kind === 'organisation' && (
+          <Segmented
+            label={t('people.viewToggle.ariaLabel')}
+            value={cardMode}
+            options={CARD_MODES.map((mode) => [mode, t(`entity.companyMode.${mode}`)])}
+            onChange={directory.setCardMode}
+          />
+        )}
+        <Select value={order} onValueChange={(next) => directory.setOrder(next as EntityOrder)}>
+          <SelectTrigger size="sm" title={t('entity.sort.label')} aria-label={t('entity.sort.label')}>
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent position="popper">
+            {ENTITY_ORDERS.map((one) => (
+              <SelectItem key={one} value={one}>
+                {t(`entity.sort.${one}`)}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+        <Button onClick={() => setEditing('new')}>{t(texts.add)}</Button>
+      </div>
+      <header className={styles.title}>
+        <h1>{t(texts.title)}</h1>
+        <span className={shared.count}>{directory.count}</span>
       </header>
-      {error && <FailureLine of={error} />}
-      {entries?.length === 0 && <Empty text={t(TEXTS[kind].empty)} />}
-      <ul className="directory-list">
-        {entries?.map((entry) => (
-          <li key={entry.id}>
-            <button
-              type="button"
-              className="directory-entry"
-              onClick={() => openEntity(kind, entry.id)}
-            >
-              <Portrait {...entry} size={2} />
-              <b>{entry.name}</b>
-              <span>{entry.aliases?.join(', ')}</span>
-            </button>
-          </li>
-        ))}
-      </ul>
-      {isAdding && (
+      {Boolean(failure) && <FailureLine of={failure} />}
+      {isLoading && <p className="field-help page-loading">{t('common.loading')}</p>}
+      {!isLoading && !failure && shown.length === 0 && (
+        <Empty text={t(query.trim() ? 'entity.empty.noMatches' : texts.empty)} />
+      )}
+      <InPieces items={shown} height={CARD_PX}>
+        {(piece) => (
+          <ul className={styles.cards}>
+            {piece.map((entry) => (
+              <Card key={entry.id} entry={entry} directory={directory} onEdit={setEditing} />
+            ))}
+          </ul>
+        )}
+      </InPieces>
+
+      {editing && (
         <EntityEditor
           kind={kind}
-          onClose={() => setIsAdding(false)}
+          entity={editing === 'new' ? undefined : editing}
+          onClose={() => setEditing(null)}
           onSaved={async () => {
-            setIsAdding(false);
-            await readAgain();
+            setEditing(null);
+            directory.readAgain();
           }}
+        />
+      )}
+      {pendingLink && (
+        <LinkPicker
+          self={pendingLink.target}
+          preselected={pendingLink.dropped}
+          onLinked={async () => directory.confirmLink(pendingLink.target, pendingLink.dropped)}
+          onClose={directory.stopLinking}
         />
       )}
     </div>

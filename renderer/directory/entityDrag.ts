@@ -1,5 +1,5 @@
 import { type DragEvent, useState } from 'react';
-import { ENTITY_DRAG_MIME } from '../data/dragTypes';
+import { ENTITY_DRAG_MIME, SESSION_DRAG_MIME } from '../data/dragTypes';
 import type { EntityRef } from './entries';
 
 // Records are linked by dragging one onto the other.
@@ -37,17 +37,28 @@ export function canRelate(
 }
 
 /**
- * A place to drop records on: spread `target` on the element, and show while a drag `isOver` it. Of
- * places within each other only the innermost takes it.
+ * A place to drop records on, or sessions, or both: spread `target` on the element, and show while a drag
+ * `isOver` it. Of places within each other only the innermost takes it.
  */
-export function useEntityDrop(onDrop: (payload: EntityDragPayload, altKey: boolean) => void) {
+export function useDrop({
+  onRecord,
+  onSession,
+}: {
+  onRecord?: (payload: EntityDragPayload, altKey: boolean) => void;
+  onSession?: (sessionId: string) => void;
+}) {
   const [isOver, setIsOver] = useState(false);
+  /** One that the drag allows; the browser refuses a drop with any other. */
+  const effectFor = ({ dataTransfer: { types } }: DragEvent) => {
+    if (onSession && types.includes(SESSION_DRAG_MIME)) return 'move';
+    return onRecord && types.includes(ENTITY_DRAG_MIME) ? 'link' : null;
+  };
   const accept = (event: DragEvent) => {
-    const isMine = !event.defaultPrevented && event.dataTransfer.types.includes(ENTITY_DRAG_MIME);
-    setIsOver(isMine);
-    if (!isMine) return;
+    const effect = event.defaultPrevented ? null : effectFor(event);
+    setIsOver(effect !== null);
+    if (!effect) return;
     event.preventDefault();
-    event.dataTransfer.dropEffect = 'link';
+    event.dataTransfer.dropEffect = effect;
   };
   return {
     isOver,
@@ -60,10 +71,12 @@ export function useEntityDrop(onDrop: (payload: EntityDragPayload, altKey: boole
       },
       onDrop(event: DragEvent) {
         setIsOver(false);
-        const payload = event.defaultPrevented ? null : readEntityDrag(event);
-        if (!payload) return;
+        if (event.defaultPrevented || !effectFor(event)) return;
         event.preventDefault();
-        onDrop(payload, event.altKey);
+        const sessionId = event.dataTransfer.getData(SESSION_DRAG_MIME);
+        const record = readEntityDrag(event);
+        if (sessionId) onSession?.(sessionId);
+        else if (record) onRecord?.(record, event.altKey);
       },
     },
   };

@@ -16,6 +16,7 @@ export interface DirectoryEntry {
   aliases?: string[];
   notes?: string;
   email?: string;
+  updatedAt?: string;
   /** The address of its photo, logo or cover. */
   picture?: string;
 }
@@ -32,14 +33,25 @@ export async function listEntries(kind: EntityKind): Promise<DirectoryEntry[]> {
   return (await invoke('projects:list', {})).projects.map(projectEntry);
 }
 
-/** The ids of those linked to an organisation, in whatever way. */
-export async function listLinkedPeople(organisationId: string): Promise<Set<string>> {
-  const { relations } = await invoke('relations:list', {
-    ...{ entityKind: 'organisation', entityId: organisationId },
-    withoutSessions: true,
-  });
-  const people = relations.filter(({ otherKind }) => otherKind === 'person');
-  return new Set(people.map(({ otherId }) => otherId));
+export interface People {
+  people: DirectoryEntry[];
+  organisations: DirectoryEntry[];
+  /** The ids of those linked to an organisation in any way, by its id. */
+  peopleByOrganisation: ReadonlyMap<string, ReadonlySet<string>>;
+}
+
+export async function readPeople(): Promise<People> {
+  const [people, organisations, { relations }] = await Promise.all([
+    listEntries('person'),
+    listEntries('organisation'),
+    invoke('relations:list', { entityKind: 'organisation' }),
+  ]);
+  const peopleByOrganisation = new Map(organisations.map(({ id }) => [id, new Set<string>()]));
+  for (const { relation, reversed, otherKind, otherId } of relations) {
+    const organisationId = reversed ? relation.bId : relation.aId;
+    if (otherKind === 'person') peopleByOrganisation.get(organisationId)?.add(otherId);
+  }
+  return { people, organisations, peopleByOrganisation };
 }
 
 /** All that is known of one record. */

@@ -176,9 +176,8 @@ export const directory = {
   'relations:list': {
     input: z.object({
       entityKind: EntityKind,
-      entityId: Id,
-      // Lists that ask for many records leave out the meetings shared: every session is looked at for them.
-      withoutSessions: z.boolean().optional(),
+      // Without one: those of all records of the kind, which don't name the meetings shared.
+      entityId: Id.optional(),
     }),
     output: z.object({ relations: z.array(EnrichedRelationWire) }),
   },

@@ -3,6 +3,7 @@ import {
   computeDirectoryAggregates,
   getEntityProfile,
   listEnrichedRelationsFor,
+  listRelationsOfAll,
 } from '../../store/profiles';
 import {
   createRelation,
@@ -15,8 +16,10 @@ import {
 } from '../../store/relations';
 
 export function registerRelationsHandlers(): void {
-  registerHandler('relations:list', async ({ entityKind, entityId, withoutSessions }) => ({
-    relations: await listEnrichedRelationsFor(entityKind, entityId, withoutSessions),
+  registerHandler('relations:list', async ({ entityKind, entityId }) => ({
+    relations: entityId
+      ? await listEnrichedRelationsFor(entityKind, entityId)
+      : await listRelationsOfAll(entityKind),
   }));
   registerHandler('relations:create', async (input) => ({ relation: await createRelation(input) }));
   registerHandler('relations:update', async (input) => ({ relation: await updateRelation(input) }));

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Portrait } from '../../parts/Portrait';
 import { cn } from '../../ui/cn';
 import directory from '../directory.module.css';
-import { useEntityDrop } from '../entityDrag';
+import { useDrop } from '../entityDrag';
 import type { DirectoryEntry } from '../entries';
 import { PersonEntries } from './PersonEntries';
 import styles from './people.module.css';
@@ -20,15 +20,14 @@ export function OrganisationGroup({
   onEdit: (person: DirectoryEntry) => void;
 }) {
   const { t } = useTranslation();
-  const { isOver, target } = useEntityDrop((dropped, altKey) => {
-    if (organisation) void people.drop(organisation, dropped, altKey);
+  const { isOver, target } = useDrop({
+    onRecord: organisation
+      ? (dropped, altKey) => void people.drop(organisation, dropped, altKey)
+      : undefined,
   });
   const linkedText = organisation && people.linkedTextOf(organisation);
   return (
-    <section
-      className={cn(styles.group, isOver && directory.dropHere)}
-      {...(organisation && target)}
-    >
+    <section className={cn(styles.group, isOver && directory.dropHere)} {...target}>
       <header>
         {organisation && <Portrait {...organisation} size={1.25} />}
         <h2>{organisation?.name ?? t('people.noOrganisation')}</h2>

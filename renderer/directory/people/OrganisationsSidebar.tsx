@@ -5,7 +5,7 @@ import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import { SearchInput } from '../../ui/fields';
 import directory from '../directory.module.css';
-import { useEntityDrop } from '../entityDrag';
+import { useDrop } from '../entityDrag';
 import { type DirectoryEntry, matches } from '../entries';
 import styles from './people.module.css';
 import type { PeopleDirectory } from './usePeopleDirectory';
@@ -85,9 +85,9 @@ function OrganisationFilterRow({
 }) {
   const { t } = useTranslation();
   const { id, name } = organisation;
-  const { isOver, target } = useEntityDrop(
-    (dropped, altKey) => void drop(organisation, dropped, altKey),
-  );
+  const { isOver, target } = useDrop({
+    onRecord: (dropped, altKey) => void drop(organisation, dropped, altKey),
+  });
   const isSelected = selected?.id === id;
   const linkedText = linkedTextOf(organisation);
   return (

@@ -4,7 +4,7 @@ import { Portrait } from '../../parts/Portrait';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import directory from '../directory.module.css';
-import { setEntityDrag, useEntityDrop } from '../entityDrag';
+import { setEntityDrag, useDrop } from '../entityDrag';
 import type { DirectoryEntry } from '../entries';
 import styles from './people.module.css';
 import type { PeopleDirectory } from './usePeopleDirectory';
@@ -23,7 +23,9 @@ export function PersonEntry({
 }) {
   const { t } = useTranslation();
   const { openEntity } = useNavigate();
-  const { isOver, target } = useEntityDrop((dropped, altKey) => void drop(person, dropped, altKey));
+  const { isOver, target } = useDrop({
+    onRecord: (dropped, altKey) => void drop(person, dropped, altKey),
+  });
   const isOwner = person.id === ownerPersonId;
   const linkedText = linkedTextOf(person);
   return (

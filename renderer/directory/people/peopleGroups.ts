@@ -1,17 +1,10 @@
-import { type DirectoryEntry, matches } from '../entries';
+import { type DirectoryEntry, matches, type People } from '../entries';
 
 /** People under an organisation that they are linked to. */
 export interface PeopleGroup {
   /** Null for those who are linked to none. */
   organisation: DirectoryEntry | null;
   people: DirectoryEntry[];
-}
-
-export interface People {
-  people: DirectoryEntry[];
-  organisations: DirectoryEntry[];
-  /** The ids of those linked to an organisation in any way, by its id. */
-  peopleByOrganisation: ReadonlyMap<string, ReadonlySet<string>>;
 }
 
 /** The user's own: the first that they are linked to. */

@@ -10,16 +10,15 @@ import { canRelate, type EntityDragPayload } from '../entityDrag';
 import {
   type DirectoryEntry,
   type EntityRef,
-  listEntries,
-  listLinkedPeople,
   matches,
+  type People,
+  readPeople,
 } from '../entries';
 import { typesForPair, useRelationTypes } from '../relations/relationTypes';
-import { useFlash } from '../useFlash';
-import { groupPeople, ownCompanyId, type People } from './peopleGroups';
+import { useLinkedText } from '../useFlash';
+import { groupPeople, ownCompanyId } from './peopleGroups';
 
 const NOBODY: People = { people: [], organisations: [], peopleByOrganisation: new Map() };
-const LINKED_MS = 2200;
 
 /** What the page of all people shows, and what a drop on it does. */
 export function usePeopleDirectory() {
@@ -30,7 +29,7 @@ export function usePeopleDirectory() {
   const [query, setQuery] = useKeptState('query', '');
   const [viewMode, setViewMode] = useKeptState<'companies' | 'people'>('view', 'companies');
   const [selectedId, select] = useKeptState<string | null>('organisation', null);
-  const [linked, sayLinked] = useFlash<{ target: EntityRef; text: string }>(LINKED_MS);
+  const { linkedTextOf, sayLinked } = useLinkedText();
   const [failure, setFailure] = useState<unknown>(null);
   /** A drop for which somebody has to say what binds the two. */
   const [pendingLink, setPendingLink] = useState<{ target: EntityRef; dropped: EntityRef } | null>(
@@ -72,8 +71,7 @@ export function usePeopleDirectory() {
     readAgain,
 
     /** What is said at a record for a moment after something was linked to it. */
-    linkedTextOf: ({ kind, id }: EntityRef) =>
-      linked?.target.kind === kind && linked.target.id === id ? linked.text : null,
+    linkedTextOf,
     pendingLink,
     setPendingLink,
     confirmLink,
@@ -98,14 +96,3 @@ export function usePeopleDirectory() {
 }
 
 export type PeopleDirectory = ReturnType<typeof usePeopleDirectory>;
-
-async function readPeople(): Promise<People> {
-  const [people, organisations] = await Promise.all([
-    listEntries('person'),
-    listEntries('organisation'),
-  ]);
-  const linked = await Promise.all(
-    organisations.map(async ({ id }) => [id, await listLinkedPeople(id)] as const),
-  );
-  return { people, organisations, peopleByOrganisation: new Map(linked) };
-}

@@ -10,7 +10,7 @@ import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import { ErrorLine } from '../../ui/messages';
 import directory from '../directory.module.css';
-import { canRelate, useEntityDrop } from '../entityDrag';
+import { canRelate, useDrop } from '../entityDrag';
 import type { EntityRef } from '../entries';
 import { useFlash } from '../useFlash';
 import { Acquaintance, Fold } from './Acquaintances';
@@ -46,9 +46,11 @@ export function RelationsPanel({
   const [linking, setLinking] = useState<{ other?: EntityRef } | null>(null);
   const [edited, setEdited] = useState<EnrichedRelationWire | null>(null);
   const [refused, refuse] = useFlash<string>(4000);
-  const { isOver, target } = useEntityDrop((dropped) => {
-    if (canRelate(self, dropped)) setLinking({ other: dropped });
-    else refuse(t('relations.cantLinkSelf', { kind: t(`nav.${self.kind}`) }));
+  const { isOver, target } = useDrop({
+    onRecord: (dropped) => {
+      if (canRelate(self, dropped)) setLinking({ other: dropped });
+      else refuse(t('relations.cantLinkSelf', { kind: t(`nav.${self.kind}`) }));
+    },
   });
 
   const related = new Set(relations.map((one) => `${one.otherKind} ${one.otherId}`));
