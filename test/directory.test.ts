@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
-import { type RunningApp, startApp } from './app';
+import { type RunningApp, sessionRow, startApp } from './app';
 import { makeProfile, sessionFolder, sessionId, writeMeeting } from './profile';
 
 // The address book: people, organisations and projects, and what ties them together.
@@ -33,6 +34,10 @@ test('pictures are stored small: photos as squares, logos in their own shape', a
   await pastePicture(page, 2000, 1000);
   await page.getByRole('dialog').locator('img').waitFor();
   await page.keyboard.press('Enter');
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /^Kystlinjen/ })
+    .click();
   await expect.poll(() => storedPicture(page)).toEqual([512, 256]);
 });
 
@@ -127,6 +132,78 @@ test('the page of a person leads to where they were named, and to the people aro
   await main.getByRole('button', { name: /Ada Berg has the key/ }).click();
   await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
   await page.locator('[aria-current]', { hasText: 'has the key' }).waitFor();
+});
+
+test('a meeting dropped on a project belongs to it, and is searched there', async () => {
+  userData = await makeProfile({ titles: ['Gate readers', 'Quays'] });
+  await writeDirectory({ organisations: ['Kystlinjen'], projects: ['Fares', 'Gates'] });
+  for (const number of [0, 1]) {
+    await writeMeeting(
+      userData,
+      { lines: ['Good morning.', 'Hello.', 'We have the key.'] },
+      number,
+    );
+  }
+  app = await startApp({ userData });
+  const page = app.window;
+  const main = page.getByRole('main');
+  const card = (name: string) => main.getByRole('listitem').filter({ hasText: name });
+
+  // An organisation takes records, and no meetings.
+  await page.getByRole('button', { name: 'Organisations' }).click();
+  await main.getByRole('button', { name: 'Name', exact: true }).click();
+  await sessionRow(page, 'Quays').dragTo(card('Kystlinjen'));
+  expect(existsSync(join(sessionFolder(userData, 1), 'mentions.json'))).toBe(false);
+
+  await page.getByRole('button', { name: 'Projects', exact: true }).click();
+  await sessionRow(page, 'Quays').dragTo(card('Gates'));
+  await card('Gates').getByText('Linked meeting → Gates').waitFor();
+  await card('Gates')
+    .getByRole('button', { name: /^Meetings 1/ })
+    .click();
+  await card('Gates')
+    .getByRole('button', { name: /^Quays/ })
+    .waitFor();
+  await main.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'Most meetings' }).click();
+  await expect.poll(() => main.locator('li[draggable] b').first().textContent()).toBe('Gates');
+
+  await card('Gates').getByRole('button', { name: 'Gates', exact: true }).click();
+  await main.getByRole('searchbox').fill('key');
+  const find = main.getByRole('button', { name: /We have the key/ });
+  await find.waitFor();
+  expect(await find.count()).toBe(1);
+  await find.click();
+  await page.getByRole('heading', { name: 'Quays' }).waitFor();
+  await page.locator('[aria-current]', { hasText: 'have the key' }).waitFor();
+
+  // How much the cards show is still so after a restart.
+  await app.stop();
+  app = await startApp({ userData });
+  await app.window.getByRole('button', { name: 'Organisations' }).click();
+  await app.window
+    .getByRole('main')
+    .getByRole('button', { name: 'Name', exact: true, pressed: true })
+    .waitFor();
+});
+
+test('whoever was met in a project is linked from its card', async () => {
+  userData = await makeProfile({ titles: ['Gate readers'] });
+  await writeDirectory({ people: ['Ada Berg', 'Max Lie'], projects: ['Gates'] });
+  await writePeopleOf(0, 'p0', 'p1');
+  app = await startApp({ userData });
+  const page = app.window;
+  const main = page.getByRole('main');
+  await page.getByRole('button', { name: 'Projects', exact: true }).click();
+  await sessionRow(page).dragTo(main.getByRole('listitem').filter({ hasText: 'Gates' }));
+  await main.getByRole('button', { name: /^Meetings 1/ }).click();
+  await main.getByText('Ada Berg 1×').hover();
+  await main.getByRole('button', { name: 'Link as relation: Ada Berg' }).click();
+  await page.getByRole('button', { name: 'Link', exact: true }).click();
+  await main.getByRole('heading', { name: 'Linked', exact: true }).waitFor();
+  await main.getByText('Linked Ada Berg → Gates').waitFor();
+  await main.getByRole('button', { name: /^Meetings 1 Linked people 1/ }).waitFor();
+  expect(await main.getByText('Ada Berg 1×').count()).toBe(0);
 });
 
 test('a type of relation is offered as soon as it is made; deleted, its relations stay', async () => {

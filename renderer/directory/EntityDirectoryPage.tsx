@@ -60,7 +60,11 @@ export function EntityDirectoryPage({ kind }: { kind: ListedKind }) {
           />
         )}
         <Select value={order} onValueChange={(next) => directory.setOrder(next as EntityOrder)}>
-          <SelectTrigger size="sm" title={t('entity.sort.label')} aria-label={t('entity.sort.label')}>
+          <SelectTrigger
+            size="sm"
+            title={t('entity.sort.label')}
+            aria-label={t('entity.sort.label')}
+          >
             <SelectValue />
           </SelectTrigger>
           <SelectContent position="popper">

@@ -12,7 +12,7 @@ import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import styles from './directory.module.css';
 import { EntryEditor } from './editor/EntryEditor';
-import { setEntityDrag } from './entityDrag';
+import { setEntityDrag, useDrop } from './entityDrag';
 import { type DirectoryEntry, isGone, type Profile, readProfile } from './entries';
 import { RelationsPanel } from './relations/RelationsPanel';
 
@@ -33,12 +33,18 @@ const TEXTS: Record<
 export function RecordPage({
   kind,
   id,
+  onSession,
   children,
+  below,
 }: {
   kind: EntityKind;
   id: string;
+  /** For records that sessions can be dropped on. */
+  onSession?: (entry: DirectoryEntry, sessionId: string) => Promise<void>;
   /** Each a `part` of the ledger. */
-  children: (profile: Profile) => ReactNode;
+  children?: (profile: Profile) => ReactNode;
+  /** What needs the whole width of the page. */
+  below?: (profile: Profile) => ReactNode;
 }) {
   const { t } = useTranslation();
   const { open, replaceView } = useNavigate();
@@ -48,6 +54,16 @@ export function RecordPage({
     readAgain,
   } = useLoaded(`${kind} ${id}`, () => readProfile(kind, id), anySession);
   const { list, back, notFound } = TEXTS[kind];
+  const [failure, setFailure] = useState<unknown>(null);
+  const { isOver, target } = useDrop({
+    onSession:
+      onSession &&
+      profile &&
+      ((sessionId) => {
+        setFailure(null);
+        onSession(profile.entry, sessionId).catch(setFailure);
+      }),
+  });
 
   const showChange = async () => {
     if (await isGone(kind, id)) replaceView({ kind: list });
@@ -58,14 +74,15 @@ export function RecordPage({
     return <p className="page field-help page-loading">{t('common.loading')}</p>;
   }
   return (
-    <div className="page">
+    <div className="page" {...target}>
       <button type="button" className={styles.back} onClick={() => open({ kind: list })}>
         {t(back)}
       </button>
       {error && <FailureLine of={error} otherwise={notFound} />}
+      {Boolean(failure) && <FailureLine of={failure} />}
       {profile && !error && (
         <div className={styles.ledger}>
-          <RecordHead entry={profile.entry} onChanged={showChange} />
+          <RecordHead entry={profile.entry} isOver={isOver} onChanged={showChange} />
           <RelationsPanel
             // What was folded or being linked belongs to another record.
             key={`${kind} ${id}`}
@@ -73,9 +90,10 @@ export function RecordPage({
             profile={profile}
             onChanged={readAgain}
           />
-          {children(profile)}
+          {children?.(profile)}
         </div>
       )}
+      {profile && !error && below?.(profile)}
     </div>
   );
 }
@@ -83,9 +101,12 @@ export function RecordPage({
 /** It can be dragged onto whatever the record is to be linked with. */
 function RecordHead({
   entry,
+  isOver,
   onChanged,
 }: {
   entry: DirectoryEntry;
+  /** Something that the record takes is dragged over its page. */
+  isOver: boolean;
   onChanged: () => Promise<void>;
 }) {
   const { t } = useTranslation();
@@ -94,7 +115,7 @@ function RecordHead({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: "+ Link…" does the same by keyboard
     <header
-      className={cn(styles.part, styles.head)}
+      className={cn(styles.part, styles.head, isOver && styles.dropHere)}
       draggable
       onDragStart={(event) => setEntityDrag(event, entry)}
     >

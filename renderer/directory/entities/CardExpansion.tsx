@@ -49,7 +49,10 @@ export function CardExpansion({
                 photo={one.otherImage}
                 fact={
                   one.relation.properties?.role ||
-                  verbsOf(one, types.find((type) => type.id === one.relation.type)).verb
+                  verbsOf(
+                    one,
+                    types.find((type) => type.id === one.relation.type),
+                  ).verb
                 }
                 onOpen={() => openEntity(one.otherKind, one.otherId)}
               />
@@ -81,7 +84,11 @@ export function CardExpansion({
           <ul>
             {sessions.slice(0, MOST_SESSIONS).map(({ sessionId, sessionTitle, startedAt }) => (
               <li key={sessionId}>
-                <button type="button" className={shared.entry} onClick={() => openSession(sessionId)}>
+                <button
+                  type="button"
+                  className={shared.entry}
+                  onClick={() => openSession(sessionId)}
+                >
                   <b>{sessionTitle}</b>
                   <span>{formatDay(startedAt, { month: 'short', day: 'numeric' })}</span>
                 </button>

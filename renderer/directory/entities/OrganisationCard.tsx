@@ -33,7 +33,8 @@ function LinkedPeople({ people, mode }: { people: DirectoryEntry[]; mode: CardMo
       </span>
     );
   }
-  if (people.length === 0) return <span className={styles.nobody}>{t('entity.noLinkedPeople')}</span>;
+  if (people.length === 0)
+    return <span className={styles.nobody}>{t('entity.noLinkedPeople')}</span>;
   return (
     <span className={styles.people}>
       {people.slice(0, MOST_PEOPLE).map((person) => (

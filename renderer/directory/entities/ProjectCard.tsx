@@ -35,7 +35,9 @@ export function ProjectCard(props: EntityCardProps) {
         <Figures of={directory.figuresOf(entry)} />
         <Icon name="chevron-down" />
       </button>
-      {isOpen && <CardExpansion project={entry} onLink={(person) => directory.link(entry, person)} />}
+      {isOpen && (
+        <CardExpansion project={entry} onLink={(person) => directory.link(entry, person)} />
+      )}
     </EntityCard>
   );
 }

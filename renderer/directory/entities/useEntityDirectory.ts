@@ -117,7 +117,10 @@ async function readEntries(
   const { people, organisations, peopleByOrganisation } = await readPeople();
   const byName = people.toSorted(compareNames);
   const peopleOf = new Map(
-    [...peopleByOrganisation].map(([id, linked]) => [id, byName.filter(({ id }) => linked.has(id))]),
+    [...peopleByOrganisation].map(([id, linked]) => [
+      id,
+      byName.filter(({ id }) => linked.has(id)),
+    ]),
   );
   return { entries: organisations, peopleOf };
 }

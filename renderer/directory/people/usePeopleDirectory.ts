@@ -7,13 +7,7 @@ import { nothing } from '../../data/sessionsBus';
 import { useSettings } from '../../data/settings';
 import { useLoaded } from '../../data/useLoaded';
 import { canRelate, type EntityDragPayload } from '../entityDrag';
-import {
-  type DirectoryEntry,
-  type EntityRef,
-  matches,
-  type People,
-  readPeople,
-} from '../entries';
+import { type DirectoryEntry, type EntityRef, matches, type People, readPeople } from '../entries';
 import { typesForPair, useRelationTypes } from '../relations/relationTypes';
 import { useLinkedText } from '../useFlash';
 import { groupPeople, ownCompanyId } from './peopleGroups';
