@@ -4,6 +4,9 @@ import { cn } from '../../ui/cn';
 import { CardText } from './CardText';
 import styles from './card.module.css';
 
+/** The pitch of its lines, or nearly. */
+const SCROLL_PX = 64;
+
 /**
  * A card with its two sides. Which one lies up is the caller's: `onFlip` only asks. The `inline` size
  * stands among other things on a page.
@@ -51,6 +54,11 @@ export function FlashcardFace({
       onClick={({ target }) => {
         // A link in its text leads where it says.
         if (!(target as Element).closest('a')) onFlip?.();
+      }}
+      onKeyDown={({ key, currentTarget }) => {
+        const step = { ArrowDown: SCROLL_PX, ArrowUp: -SCROLL_PX }[key];
+        const [text] = currentTarget.querySelectorAll(`span:not([inert]) > .${styles.lined}`);
+        if (step) text?.scrollBy({ top: step });
       }}
       {...props}
     >

@@ -39,12 +39,12 @@ export function FolderStudyView({
   const { t } = useTranslation();
   const { openSession, startRecording } = useNavigate();
   const types = useArtifactTypes();
-  // What is studied here changes the counts; they wait until the desk is left.
+  // What is studied here changes all that is shown, which waits until the desk is left.
   const [studied] = useState(createSignal);
   const { value: study, error } = useLoaded(
     folderId,
     () => invoke('folder:study', { folderId }),
-    anyOf(anySession, courseView(folderId, 'study')),
+    anyOf(anySession, courseView(folderId, 'study'), studied.changes),
   );
   const counts = useLoaded(
     folderId,

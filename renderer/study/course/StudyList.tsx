@@ -9,9 +9,11 @@ import { markdownToPlainText } from '../../parts/plainText';
 import { ArtifactFields } from '../../session/ArtifactList';
 import { Button } from '../../ui/Button';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../../ui/Dialog';
+import { leadFocusTo } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
 import { ErrorLine } from '../../ui/messages';
+import { CardText } from '../cards/CardText';
 import { exploreKindFor, headOf, relatedFor, type StudyItem, textOf } from './course';
 import styles from './items.module.css';
 
@@ -90,7 +92,12 @@ function StudyListItem({
         )}
       </div>
       {hasFailed && <ErrorLine>{t('folder.exploreError')}</ErrorLine>}
-      <div role="status">{answer !== null && <p className={styles.answer}>{answer}</p>}</div>
+      {answer !== null && (
+        // It has taken the place of the button.
+        <div ref={leadFocusTo} tabIndex={-1} className={styles.answer}>
+          <CardText text={answer} />
+        </div>
+      )}
       {related.length > 0 && (
         <div className={styles.related}>
           <button
