@@ -10,8 +10,6 @@ import { sessionsBus } from '../data/sessionsBus';
 import { useSpaceFolders } from '../data/useFolders';
 import { ToolButton } from '../parts/ToolButton';
 import { FolderEditDialog } from '../sidebar/FolderEditDialog';
-import { FolderStudyView } from '../study/course/FolderStudyView';
-import { QuizLauncher } from '../study/quiz/QuizLauncher';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
@@ -23,10 +21,14 @@ import { MeetingWorkspace } from './MeetingWorkspace';
 import { recordedSec, type Scope, scopeKey, sessionsIn, textsOf } from './scope';
 import { type FolderTab, useFolderTab } from './useFolderTab';
 
-/** What draws it is large, and few ask for it. */
+/** Few folders ask for these, and what they need is large. */
 const FolderGraphView = lazily(() =>
   import('../graph/FolderGraphView').then((graph) => graph.FolderGraphView),
 );
+const FolderStudyView = lazily(
+  async () => (await import('../study/course/FolderStudyView')).FolderStudyView,
+);
+const QuizLauncher = lazily(async () => (await import('../study/quiz/QuizLauncher')).QuizLauncher);
 
 const TAB_NAMES: Record<FolderTab, TextKey> = {
   study: 'folder.study',

@@ -2,7 +2,7 @@ import type { FolderWire } from '../../shared/records';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
 import { useKeptState } from '../data/keptState';
-import { anySession } from '../data/sessionsBus';
+import { anySession, nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 
 export type FolderTab = 'study' | 'sessions' | 'graph';
@@ -33,7 +33,7 @@ export function useFolderTab(
         waiting: queue ? queue.counts.due + queue.counts.new : 0,
       };
     },
-    anySession,
+    isCourse ? anySession : nothing,
   );
 
   const isKnown = (value !== undefined && sessionCount !== undefined) || error !== undefined;

@@ -1,4 +1,12 @@
-import { type ReactNode, type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type Ref,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
 import { Button } from '../../ui/Button';
@@ -152,7 +160,8 @@ function CardOnDesk({
   }, [isTurned]);
   const { sessionId, frontImages, backImages } = card;
   const audio = isTurned ? card.backAudio : card.frontAudio;
-  const isAnswered = isTurned && isGradable(card);
+  // The card turns first; what helps with it follows.
+  const isAnswered = useDeferredValue(isTurned) && isTurned && isGradable(card);
   const hasNote = Boolean(card.note?.trim());
   return (
     <>
