@@ -5,27 +5,18 @@ import { Icon } from '../ui/Icon';
 import styles from './cinema.module.css';
 import { formatHoldDuration, sampled } from './reviewTimeline';
 import type { CinemaProps } from './SessionCinema';
+import { playKey } from './useSessionReviewAudio';
 import { percentOf, useTimeBar } from './useTimeBar';
 
 const MOST_TICKS = 200;
 
 /** The whole recording as a line, with what lies on it. */
-export function CinemaScrubber({
-  clock,
-  timeline,
-  hasAudio,
-}: Pick<CinemaProps, 'clock' | 'timeline' | 'hasAudio'>) {
+export function CinemaScrubber({ clock, sound, timeline, hasAudio }: CinemaProps) {
   const { t } = useTranslation();
   const { endSec } = timeline;
   const { hoverSec, handlers } = useTimeBar(clock, endSec);
   const at = { '--at': percentOf(clock.sec, endSec) };
-  const playTitle = t(
-    !clock.isReady
-      ? 'review.audio.preparing'
-      : clock.isPlaying
-        ? 'review.audio.pause'
-        : 'review.audio.play',
-  );
+  const playTitle = t(playKey(clock, sound));
   return (
     <footer className={styles.scrubber}>
       <div>

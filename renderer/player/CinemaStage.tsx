@@ -8,13 +8,7 @@ import { useFaceTagging } from './useFaceTagging';
 import { VideoStage } from './VideoStage';
 
 /** The picture as large as it goes; it can be enlarged further, and people on it named. */
-export function CinemaStage({
-  sessionId,
-  clock,
-  timeline,
-  showsVideo,
-  onTagged,
-}: CinemaProps & { onTagged: () => void }) {
+export function CinemaStage({ sessionId, clock, timeline, showsVideo }: CinemaProps) {
   const { t } = useTranslation();
   const { current, framePath, utterances, utteranceIndex } = timeline;
   const segment = showsVideo ? timeline.videoSegment : null;
@@ -22,7 +16,7 @@ export function CinemaStage({
   const zoom = useCinemaZoom(picture);
   const isEnlarged = zoom.zoom > 1;
   const tagging = useFaceTagging({
-    ...{ sessionId, clock, picture, onTagged },
+    ...{ sessionId, clock, picture },
     screenshotPath: framePath,
   });
   const subtitle = utterances[utteranceIndex]?.text;

@@ -33,12 +33,13 @@ export function FaceTagger({
       : { ...tagging.circle, r: recognised.radius ?? tagging.circle.r };
   const place = useFollowedPlace(frame);
   useEscapeFirst(layer, onCancel);
-  useEffect(() => {
-    const before = document.activeElement;
-    return () => {
+  const [before] = useState(() => document.activeElement);
+  useEffect(
+    () => () => {
       if (isFocusLost() && before instanceof HTMLElement) before.focus({ preventScroll: true });
-    };
-  }, []);
+    },
+    [before],
+  );
   if (!place) return null;
 
   const dragged = (

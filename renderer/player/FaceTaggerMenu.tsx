@@ -162,6 +162,7 @@ export function FaceTaggerMenu({
                 <button
                   type="button"
                   tabIndex={-1}
+                  title={person.name}
                   data-chosen={index === at || undefined}
                   disabled={isBusy}
                   onPointerMove={() => setAt(index)}

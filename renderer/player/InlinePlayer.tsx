@@ -33,7 +33,6 @@ export interface InlinePlayerProps {
   /** The cinema lies over it. */
   isCovered: boolean;
   onOpenCinema: () => void;
-  onTagged: () => void;
 }
 
 const DOUBLE_CLICK_MS = 220;
@@ -59,13 +58,17 @@ function InlinePlayerInSight(props: InlinePlayerProps) {
   const { current, framePath, screenshots } = timeline;
   const segment = showsVideo ? timeline.videoSegment : null;
   const tagging = useFaceTagging({
-    ...{ sessionId, clock, onTagged: props.onTagged },
+    ...{ sessionId, clock },
     picture: isCovered ? null : (segment?.file ?? framePath),
     screenshotPath: framePath,
   });
   const hint = t(clock.isPlaying ? 'review.frame.hintPlaying' : 'review.frame.hintPaused');
   const screen = {
     className: styles.picture,
+    onClick() {
+      clearTimeout(click.current);
+      click.current = setTimeout(clock.toggle, DOUBLE_CLICK_MS);
+    },
     onDoubleClick() {
       clearTimeout(click.current);
       toggleFullscreen();
@@ -76,8 +79,7 @@ function InlinePlayerInSight(props: InlinePlayerProps) {
     title: `${hint} · ${tagging.hint}`,
     onClick(event: MouseEvent<FrameElement>) {
       clearTimeout(click.current);
-      if (tagging.tagAt(event)) return;
-      click.current = setTimeout(clock.toggle, DOUBLE_CLICK_MS);
+      if (!tagging.tagAt(event)) screen.onClick();
     },
     onContextMenu: tagging.openMenu,
   };
@@ -120,7 +122,7 @@ function InlinePlayerInSight(props: InlinePlayerProps) {
         )}
         {showEscHint && <p className={styles.escape}>{t('review.fullscreen.escHint')}</p>}
         <AudioSourceHint
-          isRelevant={plays && clock.isPlaying}
+          isRelevant={plays && clock.isPlaying && !isCovered}
           isMenuOpen={isMenuOpen}
           onOpenMenu={() => setIsMenuOpen(true)}
         />

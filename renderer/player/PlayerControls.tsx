@@ -12,7 +12,7 @@ import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import type { InlinePlayerProps } from './InlinePlayer';
 import styles from './player.module.css';
-import { audioSourcesOf, SOURCE_KEY } from './useSessionReviewAudio';
+import { audioSourcesOf, playKey, SOURCE_KEY } from './useSessionReviewAudio';
 import { percentOf, useTimeBar } from './useTimeBar';
 
 interface ControlsProps extends InlinePlayerProps {
@@ -27,9 +27,7 @@ interface ControlsProps extends InlinePlayerProps {
 export function PlayerControls(props: ControlsProps) {
   const { clock, sound, timeline, variant, hasAudio, isExpanded, isFullscreen } = props;
   const { t } = useTranslation();
-  const playTitle = clock.isReady
-    ? `${t(clock.isPlaying ? 'review.audio.pause' : 'review.audio.play')} · ${t('review.keys.hint')}`
-    : t(sound.failure || clock.error ? 'review.audio.loadFailed' : 'review.audio.preparing');
+  const playTitle = t(playKey(clock, sound)) + (clock.isReady ? ` · ${t('review.keys.hint')}` : '');
   return (
     <div className={styles.controls} data-open={props.isMenuOpen || undefined}>
       <TimeBar clock={clock} timeline={timeline} />

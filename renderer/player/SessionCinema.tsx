@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
-import { sessionsBus } from '../data/sessionsBus';
 import { useTheme } from '../data/useTheme';
 import { Dialog, DialogContent } from '../ui/Dialog';
 import { CinemaHeader } from './CinemaHeader';
@@ -47,7 +46,7 @@ export interface Sidebar {
 
 /** The recording over the whole window: its picture, and beside it what was said and came of it. */
 export function SessionCinema({ onClose, ...props }: CinemaProps & { onClose: () => void }) {
-  const { sessionId, clock, timeline } = props;
+  const { clock } = props;
   const { palette } = useTheme();
   const window = useRef<HTMLDivElement>(null);
   const [sidebar, setSidebar] = useState<Sidebar>({ tab: 'work', layout: 'wide' });
@@ -70,9 +69,9 @@ export function SessionCinema({ onClose, ...props }: CinemaProps & { onClose: ()
         onInteractOutside={(event) => event.preventDefault()}
       >
         <CinemaHeader {...props} {...{ sidebar, onClose }} onSidebar={setSidebar} />
-        <CinemaStage {...props} onTagged={() => sessionsBus.emit(sessionId)} />
+        <CinemaStage {...props} />
         {sidebar.layout !== 'compact' && <CinemaSidebar {...props} tab={sidebar.tab} />}
-        <CinemaScrubber clock={clock} timeline={timeline} hasAudio={props.hasAudio} />
+        <CinemaScrubber {...props} />
       </DialogContent>
     </Dialog>
   );

@@ -2,7 +2,6 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import type { Space } from '../../shared/session';
-import { sessionsBus } from '../data/sessionsBus';
 import { FailureLine } from '../parts/FailureLine';
 import { InlinePlayer } from './InlinePlayer';
 import { InlineTranscriptList } from './InlineTranscriptList';
@@ -92,7 +91,6 @@ export function SessionReview(props: SessionReviewProps) {
           onToggleVideo={() => setShowsVideo(!showsVideo)}
           isCovered={isCinemaOpen}
           onOpenCinema={() => setIsCinemaOpen(true)}
-          onTagged={() => sessionsBus.emit(sessionId)}
         />
         {hasAudio && Boolean(sound.failure ?? clock.error) && (
           <FailureLine of={sound.failure ?? clock.error} otherwise="review.audio.loadFailed" />

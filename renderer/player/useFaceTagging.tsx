@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TagGestureModifier } from '../../shared/settings';
 import { invoke } from '../data/bridge';
+import { sessionsBus } from '../data/sessionsBus';
 import { useSettings } from '../data/settings';
 import { FaceTagger } from './FaceTagger';
 import { FrameMenu } from './FrameMenu';
@@ -37,14 +38,12 @@ export function useFaceTagging({
   clock,
   picture,
   screenshotPath,
-  onTagged,
 }: {
   sessionId: string;
   clock: MediaClock;
   picture: string | null;
   /** Of the picture, unless it is a video's. */
   screenshotPath: string | null;
-  onTagged: () => void;
 }) {
   const { t } = useTranslation();
   const { tagGestureModifier = 'shift' } = useSettings();
@@ -96,7 +95,7 @@ export function useFaceTagging({
             onCancel={() => setTagging(null)}
             onDone={() => {
               setTagging(null);
-              onTagged();
+              sessionsBus.emit(sessionId);
             }}
           />
         )}

@@ -1,9 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { ChannelOutput } from '../../shared/contracts';
 import { sessionFileUrl } from '../../shared/mediaUrl';
+import type { TextKey } from '../../shared/translations';
 import { invoke } from '../data/bridge';
 import { createReader, type Reader } from '../data/reader';
 import { oneSession } from '../data/sessionsBus';
+import type { MediaClock } from './useMediaClock';
 
 export type AudioSource = 'mic' | 'system' | 'mixed';
 type Tracks = ChannelOutput<'audio:ensureConcat'>['available'];
@@ -19,6 +21,12 @@ export function audioSourcesOf({ mic, system }: Tracks): AudioSource[] {
   if (mic && system) return ['system', 'mic', 'mixed'];
   if (system) return ['system'];
   return mic ? ['mic'] : [];
+}
+
+/** What the button that plays does, or why it can't. */
+export function playKey(clock: MediaClock, { failure }: Pick<Sound, 'failure'>): TextKey {
+  if (clock.isReady) return clock.isPlaying ? 'review.audio.pause' : 'review.audio.play';
+  return failure || clock.error ? 'review.audio.loadFailed' : 'review.audio.preparing';
 }
 
 interface Sound {

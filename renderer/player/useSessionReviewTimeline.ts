@@ -112,16 +112,14 @@ function useLoadedFrame(
   onBroken: (path: string) => void,
 ): string | null {
   const [shown, setShown] = useState(path);
-  const wanted = useLatest(path);
+  const wanted = useLatest({ sessionId, path });
   const [frames] = useState(() =>
     createReader(
       async () => {
-        const { current } = wanted;
-        if (current === null || (await canBeShown(sessionFileUrl(sessionId, current)))) {
-          setShown(current);
-        } else onBroken(current);
+        const { sessionId, path } = wanted.current;
+        return { path, isWhole: path === null || (await loads(sessionFileUrl(sessionId, path))) };
       },
-      () => {},
+      ({ path, isWhole }) => (isWhole || path === null ? setShown(path) : onBroken(path)),
     ),
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: each picture is loaded
@@ -129,7 +127,7 @@ function useLoadedFrame(
   return path && (shown ?? path);
 }
 
-async function canBeShown(url: string): Promise<boolean> {
+async function loads(url: string): Promise<boolean> {
   const probe = new Image();
   // As the frame itself asks for it, or it would be fetched twice.
   probe.crossOrigin = 'anonymous';
