@@ -114,7 +114,10 @@ export function useAddMaterial({
       const { filePath } = await invoke(dialog, {}).catch(() => ({ filePath: null }));
       if (filePath) change({ filePath, pageStart: '', pageEnd: '' });
     },
-    startAnew: () => setOutcome(null),
+    startAnew: () => {
+      setOutcome(null);
+      setUnfinished(null);
+    },
   };
 }
 

@@ -20,11 +20,9 @@ export function InlineFlashcardCard({ cards }: { cards: ReviewCard[] }) {
   const audio = isTurned ? card.backAudio : card.frontAudio;
   const turn = () => setIsTurned(!isTurned);
   return (
-    <section className={styles.inline} aria-labelledby="inline-cards">
+    <section className={styles.inline}>
       <header>
-        <h2 id="inline-cards" className="sentence">
-          {t('study.overview.flashcards')}
-        </h2>
+        <h2 className="sentence">{t('study.overview.flashcards')}</h2>
         <span>
           {at + 1} / {cards.length}
         </span>
