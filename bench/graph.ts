@@ -2,14 +2,16 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { startApp } from '../test/app';
 import { writeLecture } from '../test/lecture';
-import { makeProfile, sessionId, writeMeeting } from '../test/profile';
+import { makeProfile, sessionFolder, sessionId } from '../test/profile';
 import type { BenchRow } from './row';
 
-// The graph of a course with 1,000 nodes, while it is pushed about with the mouse.
+// The graph of a folder with 1,000 nodes, while it is pushed about with the mouse.
 
-const SESSIONS = 50;
-/** A third of them are shared, which leaves 1,008 nodes. */
-const TOPICS = 23;
+const SESSIONS = 300;
+/** The graph takes no more of one type. */
+const TOPICS = 300;
+/** Each is named in two sessions, or the graph would leave them out. */
+const PEOPLE = 400;
 
 /** Collects the time of each frame until it is told to stop. */
 const COLLECT = `(() => {
@@ -27,29 +29,36 @@ const COLLECT = `(() => {
 
 export default async function (): Promise<BenchRow[]> {
   const userData = await makeProfile({
-    titles: Array.from({ length: SESSIONS }, (_, index) => `Lecture ${index}`),
-    settings: { productMode: 'study' },
+    titles: Array.from({ length: SESSIONS }, (_, index) => `Meeting ${index}`),
   });
+  const namedIn = (person: number) => [person % SESSIONS, (person * 7 + 1) % SESSIONS];
   for (let number = 0; number < SESSIONS; number++) {
-    await writeMeeting(userData, {}, number);
-    const topics = Array.from({ length: TOPICS }, (_, index) => ({
-      // Every third one comes up again in the next lecture.
-      fields: {
-        name: `Topic ${index % 3 ? `${number}-${index}` : `${(number + 1) >> 1}/${index}`}`,
-      },
+    const topics = [number, (number * 11 + 3) % TOPICS].map((topic) => ({
+      fields: { name: `Topic ${topic}` },
     }));
-    await writeLecture(userData, { topics }, { number });
+    await writeLecture(userData, { topics }, { number, space: 'business' });
+    const people = Array.from({ length: PEOPLE }, (_, person) => person);
+    const items = people
+      .filter((person) => namedIn(person).includes(number))
+      .map((person) => ({
+        ...{ id: `m${person}`, kind: 'person', name: `Person ${person}` },
+        ...{ sources: [], reviewed: false },
+      }));
+    await writeFile(
+      join(sessionFolder(userData, number), 'mentions.json'),
+      JSON.stringify({ schemaVersion: 1, sessionId: sessionId(number), items }),
+    );
   }
   const sessionIds = Array.from({ length: SESSIONS }, (_, number) => sessionId(number));
-  const course = { id: 'f0', name: 'Course', kind: 'manual', space: 'study', parentId: null };
+  const folder = { id: 'f0', name: 'Coast', kind: 'manual', space: 'business', parentId: null };
   await writeFile(
     join(userData, 'folders.json'),
-    JSON.stringify({ schemaVersion: 3, folders: [{ ...course, sessionIds }] }),
+    JSON.stringify({ schemaVersion: 3, folders: [{ ...folder, sessionIds }] }),
   );
   const app = await startApp({ userData });
   try {
     const page = app.window;
-    await page.getByRole('button', { name: /^Course/ }).click();
+    await page.getByRole('button', { name: /^Coast/ }).click();
     await page.getByRole('tab', { name: 'Graph' }).click();
     const canvas = page.locator('canvas').first();
     await canvas.waitFor();

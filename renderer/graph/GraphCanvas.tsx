@@ -15,6 +15,7 @@ import {
 /** Labels need more room than the dots they belong to. */
 const REPULSION = -90;
 const LINK_LENGTH = 45;
+const GRAVITY = 0.06;
 const HIT_RADIUS = 8;
 const DIMMED = 0.12;
 /** Fainter labels can't be seen. */
@@ -34,6 +35,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
     if (!isDrawn) return;
     graph.current?.d3Force('charge')?.strength(REPULSION);
     graph.current?.d3Force('link')?.distance(LINK_LENGTH);
+    graph.current?.d3Force('center', gravity());
   }, [isDrawn]);
   const [hoverId, setHoverId] = useState<string | null>(null);
   // The graph goes on looking where the pointer was last.
@@ -135,7 +137,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
           onNodeHover={(node) => setHoverId((isInside.current && node?.id) || null)}
           onNodeClick={click}
           onEngineStop={() => {
-            // It would go on pushing what is new, since nothing else can move any more.
+            // What is new later stays with its session instead.
             graph.current?.d3Force('center', null);
             for (const node of data.nodes) {
               node.fx = node.x;
@@ -147,6 +149,21 @@ export function GraphCanvas(props: GraphCanvasProps) {
       )}
     </div>
   );
+}
+
+/** Draws everything to the middle, so that what is tied to nothing doesn't drift out of sight. */
+function gravity() {
+  let nodes: PlacedNode[] = [];
+  const force = (alpha: number) => {
+    for (const node of nodes) {
+      node.vx = (node.vx ?? 0) - (node.x ?? 0) * GRAVITY * alpha;
+      node.vy = (node.vy ?? 0) - (node.y ?? 0) * GRAVITY * alpha;
+    }
+  };
+  force.initialize = (all: PlacedNode[]) => {
+    nodes = all;
+  };
+  return force;
 }
 
 /** Labels come as one draws near. */

@@ -18,6 +18,8 @@ export type PlacedNode = GraphNode & {
   x?: number;
   y?: number;
   z?: number;
+  vx?: number;
+  vy?: number;
   fx?: number;
   fy?: number;
 };
