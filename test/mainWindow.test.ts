@@ -107,7 +107,7 @@ test('the keyboard goes on from where something came, went or opened', async () 
 test('a page that fails to load offers to try again', async () => {
   userData = await makeProfile();
   const page = await open();
-  await page.route(/DirectoryPage/, (route) => route.abort());
+  await page.route(/PeoplePage/, (route) => route.abort());
   await page.reload();
   await page.getByRole('button', { name: 'People' }).click();
   await page.getByRole('alert').waitFor();
