@@ -387,6 +387,30 @@ export const ShareFetchErrorCode = z.enum([
 ]);
 export type ShareFetchErrorCode = z.infer<typeof ShareFetchErrorCode>;
 
+// ---- What the phone has recorded
+
+/** The kind of the sync items that carry a `MobileRecordingRecord`. */
+export const RECORDING_SYNC_KIND = 'recording';
+
+export const MobileRecordingRecord = z.object({
+  schemaVersion: z.literal(1),
+  // That of the session it becomes.
+  sessionId: z.string().regex(/^\d{8}T\d{6}-[0-9a-f]{6}$/),
+  title: z.string().min(1).max(200),
+  type: z.enum(['lecture', 'meeting', 'call']),
+  folderId: z.string().optional(),
+  recordedAt: z.string(),
+  durationMs: z.number().nonnegative(),
+  bytes: z.number().nonnegative(),
+  mime: z.string(),
+  language: z.string().optional(),
+  deviceName: z.string().optional(),
+  status: z.enum(['uploaded', 'imported', 'failed']),
+  importedAt: z.string().optional(),
+  error: z.string().max(64).optional(),
+});
+export type MobileRecordingRecord = z.infer<typeof MobileRecordingRecord>;
+
 // ---- Weekly leagues
 
 export const LeagueEntry = z.object({

@@ -8,8 +8,14 @@ const SETTING = {
 } as const;
 export type Service = keyof typeof SETTING;
 
-/** Longer than any answer takes, files apart: whoever asks for those gives a signal of their own. */
-const LONGEST_ANSWER_MS = 30_000;
+/** Files take longer: whoever sends or fetches one gives a signal of their own. */
+const LONGEST_ANSWER_MS = 15_000;
+
+interface ServiceRequest extends Omit<RequestInit, 'headers'> {
+  headers?: Record<string, string>;
+  /** The account's, for services that ask for it in the header. */
+  token?: string;
+}
 
 /**
  * Sends a request to one of the maker's services. Fails when no answer comes; a refusal is an answer.
@@ -18,15 +24,16 @@ const LONGEST_ANSWER_MS = 30_000;
 export async function askService(
   service: Service,
   path: string,
-  request: RequestInit,
+  { token, headers, ...request }: ServiceRequest,
 ): Promise<Response> {
   const base = process.env[SETTING[service]] || BUILD.services[service];
   if (isUnreachableAddress(base)) throw new Error(`nobody runs the ${service} service yet`);
   return fetch(base.replace(/\/+$/, '') + path, {
     signal: AbortSignal.timeout(LONGEST_ANSWER_MS),
-    // The account's token goes to the service itself, and nowhere else.
+    // The token goes to the service itself, and nowhere else.
     redirect: 'error',
     ...request,
+    headers: { ...headers, ...(token && { authorization: `Bearer ${token}` }) },
   });
 }
 
@@ -34,11 +41,18 @@ export function postToService(
   service: Service,
   path: string,
   body: object,
-  headers: Record<string, string> = {},
+  request: ServiceRequest = {},
 ): Promise<Response> {
   return askService(service, path, {
     method: 'POST',
-    headers: { 'content-type': 'application/json', ...headers },
     body: JSON.stringify(body),
+    ...request,
+    headers: { 'content-type': 'application/json', ...request.headers },
   });
+}
+
+/** Empty when the answer is no JSON object. */
+export async function jsonOf(response: Response): Promise<Record<string, unknown>> {
+  const answer: unknown = await response.json().catch(() => null);
+  return answer && typeof answer === 'object' ? (answer as Record<string, unknown>) : {};
 }

@@ -38,15 +38,18 @@ export async function probeImportMedia(
 }
 
 /**
- * Makes a session of a sound or video file. It appears whole: its folder gets its name only when its
- * sound and video are there. Its pictures follow.
+ * Makes a session of a sound or video file. It appears whole: its folder gets its name only when all
+ * is in it. Its pictures follow.
  */
 export async function importMediaSession(
   filePath: string,
   options: Omit<ChannelRequest<'session:importMedia'>, 'filePath'> = {},
+  {
+    id = newSessionId(),
+    addFiles,
+  }: { id?: string; addFiles?: (folder: string) => Promise<void> } = {},
 ): Promise<ChannelReply<'session:importMedia'>> {
   assertSupported(filePath);
-  const id = newSessionId();
   const unfinished = `${UNFINISHED}${id}`;
   const path = sessionDir(id);
   await mkdir(trackDir(unfinished, 'mic'), { recursive: true });
@@ -60,21 +63,23 @@ export async function importMediaSession(
       videoSec !== null &&
       (await storeImportedVideo(unfinished, filePath, videoSec || durationSec));
 
-    await rename(sessionDir(unfinished), path);
     const record = importedSession(id, durationSec, hasVideo, {
       ...options,
       title: options.title?.trim() || titleOf(filePath),
     });
-    await atomicWriteFile(join(path, 'session.json'), serializeSessionFile('session.json', record));
+    await atomicWriteFile(
+      join(sessionDir(unfinished), 'session.json'),
+      serializeSessionFile('session.json', record),
+    );
+    await addFiles?.(sessionDir(unfinished));
+    await rename(sessionDir(unfinished), path);
     rebuildTimeline(id);
     if (hasVideo) {
       sampleFrames(id).catch((error) => console.error(`[import] ${id}: ${error}`));
     }
     return { id, path, durationSec };
   } catch (error) {
-    for (const folder of [sessionDir(unfinished), path]) {
-      await rm(folder, { recursive: true, force: true });
-    }
+    await rm(sessionDir(unfinished), { recursive: true, force: true });
     throw error;
   }
 }

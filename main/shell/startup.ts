@@ -3,6 +3,8 @@ import { platform } from '../../platform';
 import { BUILD } from '../../shared/build';
 import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
+import { scheduleLeagueReport } from '../cloud/leagues';
+import { scheduleSync, startSync } from '../cloud/sync/sync';
 import { allWritten } from '../core/files';
 import { allAnswered } from '../core/ipc';
 import { getSettings } from '../core/settings';
@@ -14,6 +16,7 @@ import { migrateLegacyModels } from '../recording/transcription/modelFiles';
 import { finishTrims } from '../recording/trim';
 import { reconcileIndex } from '../search/reconcile';
 import { removeTemporaryFiles } from '../store/leftovers';
+import { studyAwards } from '../study/gamification';
 import { registerAllIpcHandlers } from './handlers/index';
 import { initMainI18n, resolveUiLanguage } from './i18n';
 import { offerLegalImport } from './legalImport';
@@ -34,7 +37,6 @@ const LAST_REQUESTS_MS = 1000;
 /** Steps of areas that are still to be built, each called in its place in the order. */
 const toCome = {
   initAutoUpdater: () => {},
-  startSync: async () => {},
 };
 
 /**
@@ -47,6 +49,8 @@ export async function startUp(): Promise<void> {
   serveMediaAddresses();
   platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
   registerAllIpcHandlers();
+  studyAwards.add(scheduleLeagueReport);
+  studyAwards.add(scheduleSync);
   await repairRecordings();
   await attempt('legal import', offerLegalImport);
   await seedSamplesIfNeeded();
@@ -72,7 +76,7 @@ export async function startUp(): Promise<void> {
     applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),
   );
   startStudyReminders();
-  void attempt('startSync', toCome.startSync);
+  void attempt('startSync', startSync);
 }
 
 /** Many a request changes several files, so each gets a moment to come to its end. */

@@ -70,9 +70,11 @@ export function ensureMyCardsSession(): Promise<string> {
   return ensureStandaloneSession('my-cards', 'My Cards');
 }
 
+export const MOBILE_CARDS_SESSION_ID = 'mobile-cards';
+
 /** For the cards written on the phone. */
 export function ensureMobileCardsSession(): Promise<string> {
-  return ensureStandaloneSession('mobile-cards', 'My Cards (phone)');
+  return ensureStandaloneSession(MOBILE_CARDS_SESSION_ID, 'My Cards (phone)');
 }
 
 /** Changes nothing when the session is there already. */

@@ -1,6 +1,7 @@
 import { unregisterAll } from '../../core/ipc';
 import { registerAIHandlers } from './ai';
 import { registerAppHandlers } from './app';
+import { registerCloudHandlers } from './cloud';
 import { registerExportHandlers } from './exports';
 import { registerFoldersHandlers } from './folders';
 import { registerGeneratorHandlers } from './generators';
@@ -46,6 +47,7 @@ export function registerAllIpcHandlers(): void {
   registerStudyHandlers();
   registerQuizHandlers();
   registerStudyMaterialHandlers();
+  registerCloudHandlers();
   registerTranscriptionHandlers();
   registerGeneratorHandlers();
   registerSettingsHandlers();

@@ -14,6 +14,14 @@ export class Leagues implements CloudPart {
   readonly #racers = new Map<string, Racer>();
   readonly #leagues = new Map<string, { name: string; members: Set<string> }>();
 
+  /** Answers the code that friends join with. */
+  create(user: string, name: string, displayName = user): string {
+    const code = `RACE${this.#leagues.size + 10}`;
+    this.#leagues.set(code, { name, members: new Set([user]) });
+    this.#change(user, { displayName });
+    return code;
+  }
+
   answer({ path, user, data }: CloudRequest): CloudReply | undefined {
     if (!path.startsWith('/v1/social/')) return undefined;
     if (!user) return refusal(401, 'invalid_token');
@@ -28,9 +36,7 @@ export class Leagues implements CloudPart {
       return {};
     }
     if (path === '/v1/social/create') {
-      const code = `RACE${this.#leagues.size + 10}`;
-      this.#leagues.set(code, { name: data.name, members: new Set([user]) });
-      this.#change(user, { displayName: data.displayName });
+      const code = this.create(user, data.name, data.displayName);
       return { json: { ok: true, code, name: data.name } };
     }
     const { code } = data;

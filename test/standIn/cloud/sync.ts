@@ -5,7 +5,7 @@ export interface SyncedItem {
   id: string;
   updatedAt: string;
   data?: unknown;
-  deleted?: true;
+  deleted?: boolean;
 }
 
 interface Change {

@@ -1,0 +1,96 @@
+import { join } from 'node:path';
+import { GamificationProfile } from '../../../shared/gamification';
+import { FolderQuizAttemptWire, QuizAttemptWire } from '../../../shared/records';
+import { atomicWriteFile, inTurn, isMissing } from '../../core/files';
+import { emitEvent } from '../../core/ipc';
+import { GenericArtifact } from '../../store/artifacts';
+import { SESSION_ID_RE, sessionDir } from '../../store/foundations';
+import { readSession } from '../../store/sessions';
+import { applyRemoteProfile } from '../../study/gamification';
+import { ensureMobileCardsSession, MOBILE_CARDS_SESSION_ID } from '../../study/ownCards';
+import {
+  appendFolderQuizAttempt,
+  appendQuizAttempt,
+  readFolderQuizAttempts,
+  readQuizAttempts,
+} from '../../study/quiz/attempts';
+import {
+  applyFolderQuizAttemptToReviewState,
+  applyQuizAttemptToReviewState,
+} from '../../study/quiz/cardRatings';
+import { queuePulledRecordings } from '../phoneRecordings';
+import type { SyncItem } from './transport';
+
+/**
+ * Takes in what the phone has sent. Anything else, such as this computer's own files coming back, is
+ * left alone, and nothing is ever deleted here. What can't be stored fails the page, so that it comes
+ * again; taking it in twice does no harm.
+ */
+export async function applyPulled(items: SyncItem[]): Promise<void> {
+  await queuePulledRecordings(items);
+  for (const { kind, id, data, deleted } of items) {
+    if (deleted) continue;
+    if (kind === 'gamification') await applyProfile(data);
+    if (kind === 'flashcard' && id.startsWith(`${MOBILE_CARDS_SESSION_ID}/`)) {
+      await applyMobileCards(data);
+    }
+    if (kind === 'quizAttempt') await applyPhoneQuizAttempt(id, data);
+  }
+}
+
+async function applyProfile(data: unknown): Promise<void> {
+  const profile = GamificationProfile.safeParse(data);
+  if (profile.success) await applyRemoteProfile(profile.data);
+}
+
+/** Replaces the cards that the phone had sent before. */
+async function applyMobileCards(data: unknown): Promise<void> {
+  const cards = GenericArtifact.safeParse(data);
+  if (!cards.success) return;
+  const sessionId = await ensureMobileCardsSession();
+  const path = join(sessionDir(sessionId), 'flashcards.json');
+  const text = JSON.stringify({ ...cards.data, sessionId }, null, 2);
+  await inTurn(path, () => atomicWriteFile(path, text));
+  emitEvent('sessions:changed', { sessionId });
+}
+
+/** Rates the matching cards as well. Its XP comes with the phone's profile. */
+async function applyPhoneQuizAttempt(id: string, data: unknown): Promise<void> {
+  const { data: ofSession } = QuizAttemptWire.safeParse(data);
+  if (ofSession && id === `${ofSession.sessionId}/${ofSession.id}`) {
+    return applySessionAttempt(ofSession);
+  }
+  const { data: ofFolder } = FolderQuizAttemptWire.safeParse(data);
+  if (ofFolder && id === `folder:${ofFolder.folderId}/${ofFolder.id}`) {
+    return applyFolderAttempt(ofFolder);
+  }
+}
+
+async function applySessionAttempt(attempt: QuizAttemptWire): Promise<void> {
+  const { sessionId } = attempt;
+  if (!SESSION_ID_RE.test(sessionId) || !(await hasSession(sessionId))) return;
+  const { attempts } = await readQuizAttempts(sessionId);
+  if (attempts.some(({ id }) => id === attempt.id)) return;
+  await appendQuizAttempt(sessionId, attempt);
+  applyQuizAttemptToReviewState(sessionId, attempt).catch(logFailure);
+}
+
+async function applyFolderAttempt(attempt: FolderQuizAttemptWire): Promise<void> {
+  const { folderId } = attempt;
+  if (!SESSION_ID_RE.test(folderId)) return;
+  const { attempts } = await readFolderQuizAttempts(folderId);
+  if (attempts.some(({ id }) => id === attempt.id)) return;
+  await appendFolderQuizAttempt(folderId, attempt);
+  applyFolderQuizAttemptToReviewState(folderId, attempt).catch(logFailure);
+}
+
+function hasSession(sessionId: string): Promise<boolean> {
+  return readSession(sessionId).then(
+    () => true,
+    (error) => !isMissing(error),
+  );
+}
+
+function logFailure(error: unknown): void {
+  console.warn(`[sync] quiz→review-state update failed: ${error}`);
+}

@@ -1,0 +1,41 @@
+import { z } from 'zod';
+import { atomicWriteFile, copyAside, inTurn } from '../../core/files';
+import { readJson, userDataFile } from '../../store/foundations';
+import { SyncItem } from './transport';
+
+/** `sync-state.json`. */
+const SyncState = z.object({
+  enabled: z.boolean().default(false),
+  cursor: z.number().default(0),
+  queue: z.array(SyncItem).default([]),
+  /** When each file that the service has was changed, by the key of its item. */
+  pushed: z.record(z.string(), z.string()).default({}),
+});
+export type SyncState = z.infer<typeof SyncState>;
+
+/** Kept in memory: with a queue of transcripts it is too large to be read each time. */
+let held: SyncState | undefined;
+
+export function readSyncState(): Promise<SyncState> {
+  return inTurn(path(), load);
+}
+
+/** A change that can't be written holds as long as the program runs, and comes with the next one. */
+export function updateSyncState(change: (state: SyncState) => SyncState): Promise<void> {
+  return inTurn(path(), async () => {
+    held = change(await load());
+    await atomicWriteFile(path(), JSON.stringify(held));
+  });
+}
+
+async function load(): Promise<SyncState> {
+  if (held) return held;
+  const read = await readJson(path(), SyncState);
+  if (read.state === 'invalid') await copyAside(path());
+  held = read.state === 'ok' ? read.value : SyncState.parse({});
+  return held;
+}
+
+function path(): string {
+  return userDataFile('sync-state.json');
+}

@@ -1,0 +1,65 @@
+import { z } from 'zod';
+import { jsonOf, postToService } from '../services';
+
+/** One thing that the user's devices tell each other, with its whole content. */
+export const SyncItem = z.object({
+  kind: z.string(),
+  id: z.string(),
+  updatedAt: z.string().default(''),
+  data: z.unknown().optional(),
+  // The thing is gone.
+  deleted: z.boolean().optional(),
+});
+export type SyncItem = z.infer<typeof SyncItem>;
+
+const Page = z.object({
+  // One odd item must not keep back all that come after it.
+  items: z
+    .array(SyncItem.nullable().catch(null))
+    .transform((items) => items.filter((item) => item !== null)),
+  cursor: z.number(),
+  hasMore: z.boolean().default(false),
+});
+
+export class SyncError extends Error {
+  override name = 'SyncError';
+
+  /** `code` is the service's own, "network" without an answer, "http_error" without a code. */
+  constructor(
+    readonly code: string,
+    readonly status: number,
+  ) {
+    super(`sync ${status}: ${code}`);
+  }
+}
+
+export type SyncTransport = ReturnType<typeof createTransport>;
+
+type Post = (path: string, body: object) => Promise<Response>;
+
+/** Every request names the user by the account's token. */
+export function createTransport(post: Post = (path, body) => postToService('sync', path, body)) {
+  async function request(path: string, body: object): Promise<Record<string, unknown>> {
+    const response = await post(path, body).catch(() => {
+      throw new SyncError('network', 0);
+    });
+    const answer = await jsonOf(response);
+    if (response.ok && answer.ok === true) return answer;
+    throw new SyncError(String(answer.error || 'http_error'), response.status);
+  }
+
+  return {
+    async push(token: string, items: SyncItem[]): Promise<void> {
+      await request('/v1/sync/push', { token, items });
+    },
+    async pull(token: string, since: number) {
+      const page = Page.safeParse(await request('/v1/sync/pull', { token, since }));
+      if (!page.success) throw new SyncError('bad_answer', 200);
+      return page.data;
+    },
+    async pairCreate(token: string) {
+      const { code, expiresAt } = await request('/v1/pair/create', { token });
+      return { code: String(code), expiresAt: expiresAt as string | number };
+    },
+  };
+}
