@@ -105,7 +105,7 @@ export function SessionReview(props: SessionReviewProps) {
           onCorrectWord={props.onCorrectWord}
         />
       )}
-      {variant === 'full' && props.space === 'study' && (
+      {props.space === 'study' && (
         <VideoNotesPanel sessionId={sessionId} currentSec={clock.sec} onSeek={seekAndPlay} />
       )}
       {isCinemaOpen && (
