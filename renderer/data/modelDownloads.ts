@@ -22,17 +22,32 @@ interface Progress {
 export function useSpeechModelDownload(id: ModelId): [Download, start: () => void] {
   const [download, setDownload] = useState(NONE);
   useEffect(() => {
-    setDownload(NONE);
+    setDownload(broken.get(id) ?? NONE);
     return subscribe('whisper:modelDownloadProgress', ({ modelId, ...progress }) => {
       if (modelId === id) setDownload(downloadOf(progress));
     });
   }, [id]);
   const start = () => {
+    followSpeechModels();
     setDownload(BEGUN);
     // What went wrong comes with the last progress as well.
     invoke('whisper:downloadModel', { id }).catch(() => {});
   };
   return [download, start];
+}
+
+/** Downloads that broke, for whoever was on another page then. */
+const broken = new Map<ModelId, Download>();
+let followsSpeechModels = false;
+
+function followSpeechModels(): void {
+  if (followsSpeechModels) return;
+  followsSpeechModels = true;
+  subscribe('whisper:modelDownloadProgress', ({ modelId, ...progress }) => {
+    const download = downloadOf(progress);
+    if (download.state === 'failed') broken.set(modelId, download);
+    else broken.delete(modelId);
+  });
 }
 
 /** Has the local model server fetch a language model. */

@@ -12,6 +12,7 @@ export function ImportDialog() {
   const { t } = useTranslation();
   const { prompt, isHidden, importing, failure } = useImport();
   const title = useRef<HTMLInputElement>(null);
+  const close = useRef<HTMLButtonElement>(null);
   if (!prompt && failure !== null) {
     return (
       <Dialog open onOpenChange={closeImport}>
@@ -19,11 +20,15 @@ export function ImportDialog() {
           className={styles.dialog}
           aria-describedby={undefined}
           showCloseButton={false}
+          onOpenAutoFocus={(event) => {
+            event.preventDefault();
+            close.current?.focus();
+          }}
         >
           <DialogTitle>{t('recording.importDialogTitle')}</DialogTitle>
           <FailureLine of={failure} />
           <DialogFooter>
-            <Button variant="neutral" onClick={closeImport}>
+            <Button ref={close} variant="neutral" onClick={closeImport}>
               {t('common.close')}
             </Button>
           </DialogFooter>

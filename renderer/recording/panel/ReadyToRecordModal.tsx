@@ -71,7 +71,9 @@ export function ReadyToRecordModal(props: ReadyToRecordProps) {
       >
         <DialogTitle>{t('recording.ready.title')}</DialogTitle>
         <DialogDescription>{sourceLabel(config, sources, cameras, t)}</DialogDescription>
-        {config.meeting && <p data-slot="dialog-description">{t('recording.ready.meetingNote')}</p>}
+        {config.meeting && withMic && withSystemAudio && (
+          <p data-slot="dialog-description">{t('recording.ready.meetingNote')}</p>
+        )}
         <div className={styles.cards}>
           <ControlCard
             icon="frame"
