@@ -181,7 +181,8 @@ test.skipIf(!hasVirtualDisplay)(
     await window.reload();
     await openRecording(window);
     const loadedSec = await recorded(window, 3);
-    await recorded(window, loadedSec + 3);
+    // An overloaded encoder may be seconds behind.
+    await recorded(window, loadedSec + 6);
     await window.evaluate(() => (globalThis as unknown as WithRecording).recording.stop());
 
     const session = join(app.userData, 'sessions', id);

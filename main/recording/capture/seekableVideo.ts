@@ -16,7 +16,7 @@ import { moveIntoPlace } from '../../core/files';
  * A source sends the same picture again at least twice a second, but a busy computer takes its time for
  * it; what ends earlier has ended.
  */
-const PICTURE_STAYS_SEC = 5;
+const PICTURE_STAYS_SEC = 15;
 
 /**
  * A recorder writes WebM without duration and index, so no player can jump in it. This copies its

@@ -77,7 +77,8 @@ export function stopRecorder(run: CaptureRun): void {
 /** When each recorder last delivered something. */
 const deliveredMs = new WeakMap<MediaRecorder, number>();
 const DRAIN_STEP_MS = 100;
-const QUIET_MS = 300;
+/** Longer than a slow encoder takes for one picture. */
+const QUIET_MS = 600;
 const FIRST_DATA_WITHIN_MS = 10_000;
 
 /**
