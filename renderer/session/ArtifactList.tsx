@@ -32,7 +32,7 @@ export function ArtifactFields({
   const { t } = useTranslation();
   const [head, ...others] = columns;
   return (
-    <>
+    <div className={styles.fields}>
       {head && <b>{fields[head.key]}</b>}
       {others
         .filter(({ key }) => fields[key])
@@ -42,6 +42,6 @@ export function ArtifactFields({
             {fields[field.key]}
           </p>
         ))}
-    </>
+    </div>
   );
 }

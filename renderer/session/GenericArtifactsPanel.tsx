@@ -9,6 +9,7 @@ import { ArtifactList } from './ArtifactList';
 import styles from './artifacts.module.css';
 import { FlashcardGrid } from './FlashcardGrid';
 import { RegenButton } from './RegenButton';
+import sessionStyles from './session.module.css';
 import { TextHead } from './TextHead';
 import { useCardSourceResolver } from './useCardSourceResolver';
 import type { GenericArtifacts } from './useGenericArtifacts';
@@ -74,7 +75,7 @@ export function ArtifactSection({
       )}
       {failure && !isBusy && <FailureLine of={failure} />}
       {items?.length === 0 || items === null ? (
-        <div className={styles.missing}>
+        <div className={sessionStyles.missing}>
           <p>{type.description ?? t('session.card.notGenerated')}</p>
           <Button
             variant="neutral"
