@@ -84,6 +84,14 @@ export const FAILURE_CODES = [
   'youtube-fetch-failed',
   'youtube-no-captions',
 
+  // The sound of a lecture, for the phone.
+  'platform_unsupported',
+  'not_signed_in',
+  'no_audio',
+  'quota_exceeded',
+  'upload_failed',
+  'remove_failed',
+
   /** A Word file takes only so much. */
   'document-too-long',
   /** No program on this computer takes a draft. */

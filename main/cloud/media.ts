@@ -4,13 +4,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type ChannelReply, contracts } from '../../shared/contracts';
 import { can } from '../../shared/editions';
+import { failure } from '../../shared/failures';
 import { accountToken } from '../core/accountToken';
 import { runHelper } from '../core/helperPrograms';
 import { concatSourceWav } from '../recording/sound/joinedSound';
 import { assertSessionId } from '../store/foundations';
 import { askService, jsonOf, postToService } from './services';
 
-// The sound of lectures, for the phone's app. Windows know the failures by their texts.
+// The sound of lectures, for the phone's app.
 
 const LONGEST_ENCODING_MS = 30 * 60_000;
 const LONGEST_UPLOAD_MS = 30 * 60_000;
@@ -35,12 +36,12 @@ export async function uploadSessionAudio(
   sessionId: string,
 ): Promise<ChannelReply<'media:uploadAudio'>> {
   assertSessionId(sessionId);
-  if (!can('mediaUpload') || process.platform !== 'darwin') throw new Error('platform_unsupported');
+  if (!can('mediaUpload') || process.platform !== 'darwin') throw failure('platform_unsupported');
   const token = await accountToken();
-  if (!token) throw new Error('not_signed_in');
+  if (!token) throw failure('not_signed_in');
   const sound =
     (await concatSourceWav(sessionId, 'mic')) ?? (await concatSourceWav(sessionId, 'system'));
-  if (!sound) throw new Error('no_audio');
+  if (!sound) throw failure('no_audio');
 
   const file = await encoded(sessionId, sound.path);
   const response = await askService('media', `/v1/media/blob/${sessionId}/audio`, {
@@ -50,8 +51,8 @@ export async function uploadSessionAudio(
     body: file,
     signal: AbortSignal.timeout(LONGEST_UPLOAD_MS),
   });
-  if (response.status === 413) throw new Error('quota_exceeded');
-  if (!response.ok) throw new Error('upload_failed');
+  if (response.status === 413) throw failure('quota_exceeded');
+  if (!response.ok) throw failure('upload_failed');
   return { bytes: file.length, durationSec: sound.durationSec };
 }
 
@@ -59,10 +60,10 @@ export async function removeSessionMedia(sessionId: string, kind: string): Promi
   assertSessionId(sessionId);
   if (!can('mediaUpload')) return;
   const token = await accountToken();
-  if (!token) throw new Error('not_signed_in');
+  if (!token) throw failure('not_signed_in');
   const media = { sessionId, kind };
   const response = await postToService('media', '/v1/media/remove', media, { token });
-  if (!response.ok) throw new Error('remove_failed');
+  if (!response.ok) throw failure('remove_failed');
 }
 
 async function encoded(sessionId: string, wavPath: string): Promise<Buffer<ArrayBuffer>> {

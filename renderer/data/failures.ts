@@ -54,6 +54,12 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'anki-empty': 'gamification.add.ankiEmpty',
   'youtube-fetch-failed': 'studyYoutube.quickFailed',
   'youtube-no-captions': 'studyYoutube.noCaptions',
+  platform_unsupported: 'session.media.errPlatform',
+  not_signed_in: 'session.media.errSignIn',
+  no_audio: 'session.media.errNoAudio',
+  quota_exceeded: 'session.media.errQuota',
+  upload_failed: 'session.media.errGeneric',
+  remove_failed: 'session.media.errRemove',
   'document-too-long': 'failure.documentTooLong',
   'mail-program-missing': 'failure.mailProgramMissing',
 };

@@ -5,8 +5,8 @@ import { anyOf, anySession, type Changes } from './sessionsBus';
 
 const awards: Changes = (readAgain) => subscribe('gamification:event', readAgain);
 
-/** A new day has begun, or cards have fallen due, while the window lay idle. */
-const comingBack: Changes = (readAgain) => {
+/** A new day has begun, cards have fallen due, or friends have studied, while the window lay idle. */
+export const comingBack: Changes = (readAgain) => {
   window.addEventListener('focus', readAgain);
   return () => window.removeEventListener('focus', readAgain);
 };

@@ -79,6 +79,7 @@ function movesOn(setPlace: (change: (place: Place) => Place) => void) {
     },
     openEntity: (kind: EntityKind, id: string) => open({ kind, id }),
     openSettings: () => open({ kind: 'settings' }),
+    openSettingsAt: (section: string) => open({ kind: 'settings', section }),
     openRoot: () => openSpaceView({ root: true }),
     openFavorites: () => openSpaceView({ favorites: true }),
     startRecording: () => open({ kind: 'new-recording' }),

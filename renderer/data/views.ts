@@ -10,11 +10,12 @@ export type View =
         | 'people'
         | 'organisations'
         | 'projects'
-        | 'settings'
         | 'relation-types'
         | 'study-progress'
         | 'study-home';
     }
+  /** Opens at the chapter of that id. */
+  | { kind: 'settings'; section?: string }
   | { kind: 'session'; id: string; seekSec?: number }
   | { kind: 'person' | 'organisation' | 'project'; id: string }
   /** Without an id or a flag: all sessions of the space. */

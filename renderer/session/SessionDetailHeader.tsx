@@ -16,6 +16,7 @@ import styles from './header.module.css';
 import { PipelineFailure, PipelineIndicator } from './PipelineIndicator';
 import { PlayerToggleButton } from './PlayerToggleButton';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
+import { SendToPhoneButton } from './phone/SendToPhoneButton';
 import { SessionMoreMenu } from './SessionMoreMenu';
 import { SessionSizes } from './SessionSizes';
 import { SuggestedTitleChip } from './SuggestedTitleChip';
@@ -85,6 +86,12 @@ export function SessionDetailHeader({
         </div>
         <div className={styles.cluster}>
           {session.status === 'error' && <RecoverButton sessionId={sessionId} />}
+          {space === 'study' && !isLive && (
+            <SendToPhoneButton
+              sessionId={sessionId}
+              hasAudio={item.mic.bytes + item.systemAudio.bytes > 0}
+            />
+          )}
           <Button
             variant="ghost"
             size="icon-sm"

@@ -1,6 +1,7 @@
-import { type MouseEvent, useEffect } from 'react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../shared/translations';
+import { usePlace } from '../data/navigation';
 import { rereadSettings } from '../data/settings';
 import { AboutSection } from './AboutSection';
 import { AiProviderSection } from './AiProviderSection';
@@ -47,6 +48,11 @@ export function SettingsPage() {
   const { t } = useTranslation();
   // The main process changes some by itself.
   useEffect(() => void rereadSettings().catch(() => {}), []);
+  const { view } = usePlace();
+  const section = view.kind === 'settings' ? view.section : undefined;
+  useEffect(() => {
+    if (section) goToSection(section);
+  }, [section]);
   return (
     <div className={`page ${styles.settings}`}>
       <header>
@@ -55,7 +61,14 @@ export function SettingsPage() {
       </header>
       <nav className={styles.contents} aria-label={t('settings.title')}>
         {SETTINGS_SECTIONS.map(({ id, labelKey }) => (
-          <a key={id} href={`#${id}`} onClick={goToSection}>
+          <a
+            key={id}
+            href={`#${id}`}
+            onClick={(event) => {
+              event.preventDefault();
+              goToSection(id);
+            }}
+          >
             {t(labelKey)}
           </a>
         ))}
@@ -87,9 +100,8 @@ export function SettingsPage() {
 }
 
 /** Scrolls there, and lets the keyboard go on from there. The window's address stays as it is. */
-function goToSection(event: MouseEvent<HTMLAnchorElement>): void {
-  event.preventDefault();
-  const section = document.querySelector(event.currentTarget.hash);
+function goToSection(id: string): void {
+  const section = document.getElementById(id);
   if (!section) return;
   section.scrollIntoView();
   section.querySelector('h2')?.focus({ preventScroll: true });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { can } from '../../shared/editions';
+import { useIsSignedOut } from '../data/account';
 import { invoke } from '../data/bridge';
 import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
@@ -23,6 +24,7 @@ export function SyncSection() {
   const { value: wasOn } = useLoaded('sync', () => readIsOn(false), nothing);
   const [changed, setChanged] = useState<boolean | null>(null);
   const isOn = changed ?? wasOn ?? false;
+  const isSignedOut = useIsSignedOut();
 
   const change = async (next: boolean) => {
     setChanged(next);
@@ -37,6 +39,7 @@ export function SyncSection() {
       <CheckRow checked={isOn} onChange={(event) => void change(event.target.checked)}>
         {t('settings.sync.toggle')}
       </CheckRow>
+      {isOn && isSignedOut && <p role="status">{t('settings.sync.signedOut')}</p>}
       {isOn && <Pairing onPaired={() => setChanged(true)} />}
     </Section>
   );

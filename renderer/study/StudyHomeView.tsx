@@ -8,6 +8,7 @@ import { useSpaceFolders } from '../data/useFolders';
 import { Button } from '../ui/Button';
 import { BadgeShelf } from './home/BadgeShelf';
 import { CoursesStrip } from './home/CoursesStrip';
+import { LeagueCard } from './home/LeagueCard';
 import { Ledger } from './home/LedgerEntry';
 import { DailyGoalRing, LevelRing, StreakFlame } from './home/ProgressFigures';
 import { QuestList } from './home/QuestList';
@@ -55,6 +56,7 @@ export function StudyHomeView() {
       </StudyLauncher>
       {progress.level >= HINT_FROM_LEVEL && <ThemeHintCard />}
       <Ledger>
+        <LeagueCard />
         <QuestList quests={profile.quests} />
         <CoursesStrip
           courses={courses}

@@ -5,10 +5,13 @@ import styles from './LedgerEntry.module.css';
 export function LedgerEntry({
   title,
   count,
+  tool,
   children,
 }: {
   title: string;
   count?: string;
+  /** Stands beside the title. */
+  tool?: ReactNode;
   children: ReactNode;
 }) {
   return (
@@ -16,6 +19,7 @@ export function LedgerEntry({
       <header>
         <h2>{title}</h2>
         {count && <span>{count}</span>}
+        {tool}
       </header>
       <div>{children}</div>
     </section>
