@@ -1,9 +1,13 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 /** A part of a long page that is drawn only once it comes near the screen. `height` is a good guess. */
 export function WhenNear({ height, children }: { height: number; children: ReactNode }) {
   const place = useRef<HTMLDivElement>(null);
   const [wasNear, setWasNear] = useState(false);
+  // What is on the screen from the start comes with its first picture.
+  useLayoutEffect(() => {
+    if ((place.current?.getBoundingClientRect().top ?? 0) < innerHeight) setWasNear(true);
+  }, []);
   useEffect(() => {
     if (wasNear || !place.current) return;
     const observer = new IntersectionObserver(
