@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -144,6 +143,8 @@ test('a meeting dropped on a project belongs to it, and is searched there', asyn
       number,
     );
   }
+  // Of an earlier project of that name, which was deleted.
+  await writeMentions(1, { kind: 'project', name: 'Gates', projectId: 'pr9' });
   app = await startApp({ userData });
   const page = app.window;
   const main = page.getByRole('main');
@@ -153,7 +154,8 @@ test('a meeting dropped on a project belongs to it, and is searched there', asyn
   await page.getByRole('button', { name: 'Organisations' }).click();
   await main.getByRole('button', { name: 'Name', exact: true }).click();
   await sessionRow(page, 'Quays').dragTo(card('Kystlinjen'));
-  expect(existsSync(join(sessionFolder(userData, 1), 'mentions.json'))).toBe(false);
+  await main.getByRole('button', { name: 'Kystlinjen', exact: true }).click();
+  await main.getByText('No meetings mention Kystlinjen yet.').waitFor();
 
   await page.getByRole('button', { name: 'Projects', exact: true }).click();
   await sessionRow(page, 'Quays').dragTo(card('Gates'));
@@ -252,10 +254,15 @@ test('a type of relation is offered as soon as it is made; deleted, its relation
 });
 
 /** Who is linked to a meeting. */
-async function writePeopleOf(number: number, ...people: string[]): Promise<void> {
-  const items = people.map((personId, index) => ({
-    ...{ id: `m${index}`, kind: 'person', name: 'Somebody', personId },
-    ...{ sources: ['u1'], reviewed: false },
+function writePeopleOf(number: number, ...people: string[]): Promise<void> {
+  const mentions = people.map((personId) => ({ kind: 'person', name: 'Somebody', personId }));
+  return writeMentions(number, ...mentions);
+}
+
+async function writeMentions(number: number, ...mentions: object[]): Promise<void> {
+  const items = mentions.map((mention, index) => ({
+    ...{ id: `m${index}`, sources: ['u1'], reviewed: false },
+    ...mention,
   }));
   await writeFile(
     join(sessionFolder(userData, number), 'mentions.json'),

@@ -37,7 +37,7 @@ export function CardExpansion({
     return <p className={styles.nothing}>{t('entity.expansion.empty', { name })}</p>;
   }
   return (
-    <div className={styles.expansion}>
+    <section className={styles.expansion}>
       {linked.length > 0 && (
         <>
           <h2>{t('entity.expansion.linked')}</h2>
@@ -98,7 +98,7 @@ export function CardExpansion({
           </ul>
         </>
       )}
-    </div>
+    </section>
   );
 }
 

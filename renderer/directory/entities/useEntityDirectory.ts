@@ -32,13 +32,15 @@ const NONE: DirectoryEntry[] = [];
 export function useEntityDirectory(kind: ListedKind) {
   const { t } = useTranslation();
   const { value, error } = useLoaded(kind, () => readEntries(kind), directoryChanged.subscribe);
-  const { value: figures, error: noFigures } = useLoaded(
-    `figures of ${kind}`,
-    async () => (await invoke('entities:aggregates', { kind })).aggregates,
-    changesOfDirectory,
-  );
   const [query, setQuery] = useKeptState('query', '');
   const [order, setOrder] = useKeptState<EntityOrder>('order', 'name');
+  // Cards of organisations show none.
+  const needsFigures = kind === 'project' || order !== 'name';
+  const { value: figures, error: noFigures } = useLoaded(
+    `figures ${needsFigures}`,
+    async () => (needsFigures ? (await invoke('entities:aggregates', { kind })).aggregates : {}),
+    changesOfDirectory,
+  );
   const [openIds, setOpenIds] = useKeptState<readonly string[]>('open', []);
   const [cardMode, setCardMode] = useState(readCardMode);
   const { linkedTextOf, sayLinked } = useLinkedText();
