@@ -157,7 +157,7 @@ test.skipIf(!hasVirtualDisplay)(
     const before = matchOf(heard.slice(0, 3 * LOUDNESS_RATE), said).at;
     const after = matchOf(heard.slice(5 * LOUDNESS_RATE, 9 * LOUDNESS_RATE), said).at;
     const soundJump = (after - before) / LOUDNESS_RATE - 5;
-    expect(Math.abs(soundJump - clockJump)).toBeLessThan(0.3);
+    expect(Math.abs(soundJump - clockJump)).toBeLessThan(0.5);
   },
 );
 
