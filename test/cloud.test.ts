@@ -1,10 +1,13 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { wavHeader } from '../main/recording/sound/wav';
 import { type RunningApp, sessionRow, startApp } from './app';
 import { writeLecture, writeRecording } from './lecture';
 import { makeProfile, sessionId } from './profile';
 import { type CloudService, startCloudService } from './standIn/cloud/service';
+import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
+import { say, speechSamples } from './standIn/speech';
 
 let service: CloudService;
 let apps: RunningApp[] = [];
@@ -27,7 +30,10 @@ async function start(user?: string, prepare?: (userData: string) => Promise<void
   profiles.push(userData);
   await writeLecture(userData, { flashcards: [{ fields: { front: 'What pulls?', back: 'x' } }] });
   await prepare?.(userData);
-  const app = await startApp({ userData, env: service.environment(user) });
+  const app = await startApp({
+    userData,
+    env: { ...service.environment(user), ORBELO_WHISPER_CLI: STAND_IN_RECOGNISER },
+  });
   apps.push(app);
   await app.window.getByRole('button', { name: 'Study', exact: true }).click();
   return app.window;
@@ -74,6 +80,28 @@ test('a lecture is sent to the phone from a Mac alone, and taken back from every
   await page.getByRole('menuitem', { name: 'Remove from phone' }).click();
   await page.getByRole('button', { name: 'Send to phone' }).waitFor();
   expect(service.media.blobs.size).toBe(0);
+});
+
+test('what the phone has recorded comes as a lecture, with its text', async () => {
+  const samples = speechSamples(say('the tide turns', 0), 3);
+  const sound = Buffer.concat([wavHeader(samples.length), samples]);
+  const id = '20260302T101500-abc123';
+  service.media.blobs.set(`ada/${id}/audio`, sound);
+  const record = {
+    ...{ schemaVersion: 1, sessionId: id, title: 'Recorded under way', type: 'lecture' },
+    ...{ recordedAt: '2026-03-02T10:15:00.000Z', durationMs: 3000, bytes: sound.length },
+    ...{ mime: 'audio/mp4', status: 'uploaded' },
+  };
+  service.sync.send('ada', [{ kind: 'recording', id, updatedAt: record.recordedAt, data: record }]);
+  const page = await start('ada', async (userData) => {
+    await installStandInModel(userData);
+    await writeFile(join(userData, 'sync-state.json'), JSON.stringify({ enabled: true }));
+  });
+  await sessionRow(page, 'Recorded under way').click();
+  await page.getByText('the tide turns').first().waitFor();
+  // The phone hears of it, a while after.
+  const status = () => service.sync.item('ada', `recording/${id}`)?.data;
+  await expect.poll(status, { timeout: 60_000 }).toMatchObject({ status: 'imported' });
 });
 
 test('signed out, every place says so, and nobody is asked', async () => {

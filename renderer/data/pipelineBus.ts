@@ -17,6 +17,8 @@ export interface PipelineState {
   /** One for each phase; null for a phase that has no name yet. */
   phaseLabels: (string | null)[];
   error: string | null;
+  /** Nobody waits for it: it must not come between the user and their work. */
+  isQuiet: boolean;
 }
 
 const IDLE: PipelineState = {
@@ -30,6 +32,7 @@ const IDLE: PipelineState = {
   label: '',
   phaseLabels: [],
   error: null,
+  isQuiet: false,
 };
 
 const run = createStore(IDLE);
@@ -48,6 +51,7 @@ export const pipelineBus = {
     sessionTitle: string | null = null,
     phaseLabels?: (string | null)[],
     space: Space | null = null,
+    isQuiet = false,
   ): void {
     const labels =
       phaseLabels?.length === total ? [...phaseLabels] : new Array<null>(total).fill(null);
@@ -62,6 +66,7 @@ export const pipelineBus = {
       label: labels[0] ?? '',
       phaseLabels: labels,
       error: null,
+      isQuiet,
     });
   },
 

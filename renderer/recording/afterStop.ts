@@ -19,10 +19,11 @@ export async function runAfterStopOnce(
   sessionId: string,
   steps: AfterStopSteps,
   language?: LanguageCode,
+  isQuiet = false,
 ): Promise<void> {
   if (afterStopKicked.has(sessionId)) return;
   afterStopKicked.add(sessionId);
-  await runAfterStop(sessionId, steps, language);
+  await runAfterStop(sessionId, steps, language, isQuiet);
 }
 
 /** What a run has still to do, for another try should it fail. */
@@ -44,6 +45,7 @@ export async function runAfterStop(
   sessionId: string,
   steps: AfterStopSteps,
   language?: LanguageCode,
+  isQuiet = false,
 ): Promise<void> {
   if (!steps.transcribe && !steps.summarize && !steps.extract) return;
   const artifactTypeIds = (await primaryArtifactTypeIds(sessionId)).filter((id) => {
@@ -57,7 +59,7 @@ export async function runAfterStop(
   ].map(phaseLabel);
   if (labels.length === 0) return;
 
-  const run = await startRun(sessionId, labels);
+  const run = await startRun(sessionId, labels, isQuiet);
   leftUndone.set(sessionId, { steps, language });
   try {
     if (steps.transcribe) await transcribe(run, language);
@@ -92,9 +94,10 @@ interface Run {
   job<T>(labelKey: TextKey, operation: () => Promise<T>): Promise<T>;
 }
 
-async function startRun(sessionId: string, labels: string[]): Promise<Run> {
+async function startRun(sessionId: string, labels: string[], isQuiet: boolean): Promise<Run> {
   const session = await readSession(sessionId).catch(() => undefined);
-  pipelineBus.start(sessionId, labels.length, session?.title, labels, session?.space);
+  const { title, space } = session ?? {};
+  pipelineBus.start(sessionId, labels.length, title, labels, space, isQuiet);
   let phase = -1;
   return {
     sessionId,

@@ -291,7 +291,9 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     });
     const endAfterStop = subscribe('recording:afterStopPipeline', (request) => {
       const { sessionId, afterStop, language } = request;
-      runAfterStopOnce(sessionId, afterStop, language ?? undefined).catch((error) =>
+      // What has its text already came from the phone, in the middle of something else.
+      const isQuiet = !afterStop.transcribe;
+      runAfterStopOnce(sessionId, afterStop, language ?? undefined, isQuiet).catch((error) =>
         console.warn('[after-stop] backstop pipeline failed:', error),
       );
     });

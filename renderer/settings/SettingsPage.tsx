@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../shared/translations';
 import { usePlace } from '../data/navigation';
@@ -50,9 +50,8 @@ export function SettingsPage() {
   useEffect(() => void rereadSettings().catch(() => {}), []);
   const { view } = usePlace();
   const section = view.kind === 'settings' ? view.section : undefined;
-  useEffect(() => {
-    if (section) goToSection(section);
-  }, [section]);
+  const chapters = useRef<HTMLDivElement>(null);
+  useEffect(() => (section ? leadTo(section, chapters.current!) : undefined), [section]);
   return (
     <div className={`page ${styles.settings}`}>
       <header>
@@ -73,7 +72,7 @@ export function SettingsPage() {
           </a>
         ))}
       </nav>
-      <div className={styles.chapters}>
+      <div ref={chapters} className={styles.chapters}>
         <AppearanceSection />
         <OwnerPersonSection />
         <ProductModeSection />
@@ -97,6 +96,20 @@ export function SettingsPage() {
       </div>
     </div>
   );
+}
+
+const OWN_MOVES = ['wheel', 'pointerdown', 'keydown'];
+
+/** Goes there again whenever the chapters grow, as they do while they load, until the user moves on. */
+function leadTo(section: string, chapters: HTMLElement): () => void {
+  const growth = new ResizeObserver(() => goToSection(section));
+  growth.observe(chapters);
+  const stop = () => {
+    growth.disconnect();
+    for (const move of OWN_MOVES) window.removeEventListener(move, stop);
+  };
+  for (const move of OWN_MOVES) window.addEventListener(move, stop);
+  return stop;
 }
 
 /** Scrolls there, and lets the keyboard go on from there. The window's address stays as it is. */

@@ -61,15 +61,16 @@ export function PipelineProgressDialog() {
     [],
   );
 
-  const { sessionId, status, error, total, index } = run;
+  const { sessionId, status, error, total, index, isQuiet } = run;
 
   // A model that was never set up has a dialog of its own, which leads to the settings.
   const reportError = useLatest(useAiStatus().reportError);
   useEffect(() => {
-    if (status === 'error' && reportError.current(error)) setDismissedRunId(run.runId);
-  }, [run.runId, status, error, reportError]);
+    if (status !== 'error' || isQuiet) return;
+    if (reportError.current(error)) setDismissedRunId(run.runId);
+  }, [run.runId, isQuiet, status, error, reportError]);
 
-  const open = !idle && run.runId !== dismissedRunId;
+  const open = !idle && !isQuiet && run.runId !== dismissedRunId;
   // Each state has its own buttons: the keyboard goes on from the first of them.
   const footer = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each state

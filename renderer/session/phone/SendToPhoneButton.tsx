@@ -60,7 +60,7 @@ function AudioPackButton({ sessionId }: { sessionId: string }) {
           <DropdownMenuTrigger asChild>
             <Button variant="ghost" size="sm" title={tooltip}>
               <Icon name="check" className={styles.done} />
-              {t('session.sendToPhone.synced')}
+              <span className={styles.label}>{t('session.sendToPhone.synced')}</span>
             </Button>
           </DropdownMenuTrigger>
           <DropdownMenuContent align="end">
@@ -83,7 +83,9 @@ function AudioPackButton({ sessionId }: { sessionId: string }) {
           ) : (
             <Icon name="phone" />
           )}
-          {t(status === 'uploading' ? 'session.sendToPhone.sending' : 'session.sendToPhone.send')}
+          <span className={styles.label}>
+            {t(status === 'uploading' ? 'session.sendToPhone.sending' : 'session.sendToPhone.send')}
+          </span>
         </Button>
       )}
       <WhyDialog
@@ -124,7 +126,9 @@ function KnowledgeSyncButton() {
         onClick={() => setIsExplained(true)}
       >
         <Icon name={isSynced ? 'check' : 'phone'} className={isSynced ? styles.done : undefined} />
-        {t(isSynced ? 'session.sendToPhone.synced' : 'session.sendToPhone.send')}
+        <span className={styles.label}>
+          {t(isSynced ? 'session.sendToPhone.synced' : 'session.sendToPhone.send')}
+        </span>
       </Button>
       <WhyDialog
         open={isExplained}
