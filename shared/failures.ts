@@ -91,6 +91,32 @@ export const FAILURE_CODES = [
   'quota_exceeded',
   'upload_failed',
   'remove_failed',
+  // Lesson packages.
+  'not_a_lesson',
+  /** Made by a newer version of the program. */
+  'unsupported_version',
+  /** What it holds isn't what it says it holds. */
+  'bad_manifest',
+  'bad_hash',
+  /** A name in it leads out of the folder it is unpacked into. */
+  'unsafe_path',
+
+  // Shared lessons, in the words of the share service.
+  'invalid_token',
+  'invalid_email',
+  'too_many_recipients',
+  'rate_limited',
+  'too_large',
+  'bad_request',
+  'internal',
+  'bad_secret',
+  'not_found',
+  'revoked',
+  'expired',
+  /** The sender's upload isn't complete. */
+  'not_uploaded',
+  'invalid_link',
+  'network',
 
   /** A Word file takes only so much. */
   'document-too-long',

@@ -66,6 +66,13 @@ export async function utteranceAt(sessionId: string, seconds: number): Promise<s
 
 // ---- Sessions that hold nothing but cards
 
+const STANDALONE_SESSIONS = ['my-cards', 'mobile-cards'] as const;
+
+/** Every user has such a session, under the same id. */
+export function isStandalone(sessionId: string): boolean {
+  return STANDALONE_SESSIONS.some((id) => id === sessionId);
+}
+
 export function ensureMyCardsSession(): Promise<string> {
   return ensureStandaloneSession('my-cards', 'My Cards');
 }
@@ -78,7 +85,10 @@ export function ensureMobileCardsSession(): Promise<string> {
 }
 
 /** Changes nothing when the session is there already. */
-async function ensureStandaloneSession(id: string, title: string): Promise<string> {
+async function ensureStandaloneSession(
+  id: (typeof STANDALONE_SESSIONS)[number],
+  title: string,
+): Promise<string> {
   const folder = sessionDir(id);
   const record = join(folder, 'session.json');
   await inTurn(record, async () => {

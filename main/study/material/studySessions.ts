@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { BUILD } from '../../../shared/build';
 import { codeOf } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
-import { SCHEMA_VERSION } from '../../../shared/session';
+import { SCHEMA_VERSION, type Session } from '../../../shared/session';
 import { serializeSessionFile, type Utterance } from '../../../shared/sessionFiles';
 import { generateArtifact } from '../../ai/lensArtifacts';
 import { generateStep } from '../../ai/readingPipeline';
@@ -44,10 +44,7 @@ export interface DeckResult {
 
 export type Passage = Pick<Utterance, 'startSec' | 'endSec' | 'text'>;
 
-/**
- * Answers the new session's id. It appears whole: `addFiles` puts what lies beside the transcript
- * into its folder before that gets its name.
- */
+/** Answers the new session's id. `addFiles` puts what lies beside the transcript into its folder. */
 export async function writeStudySession(
   title: string,
   passages: Passage[],
@@ -60,42 +57,57 @@ export async function writeStudySession(
     addFiles?: (folder: string, sessionId: string) => Promise<void>;
   } = {},
 ): Promise<string> {
-  const id = newSessionId();
   const startedMs = Date.now();
-  const record = serializeSessionFile('session.json', {
-    schemaVersion: SCHEMA_VERSION,
-    id,
+  const record = {
     title: cut(title.trim(), LONGEST_TITLE) || 'Untitled notes',
     startedAt: new Date(startedMs).toISOString(),
     endedAt: new Date(startedMs + durationSec * 1000).toISOString(),
+    producedBy: `orbelo@${BUILD.version}`,
+  };
+  return createStudySession(record, async (folder, sessionId) => {
+    const transcript = serializeSessionFile('transcript.json', {
+      schemaVersion: SCHEMA_VERSION,
+      sessionId,
+      speakers: [{ id: 'spk_1', label: speakerLabel }],
+      utterances: passages.map((passage, index) => ({
+        id: `u${index}`,
+        speakerId: 'spk_1',
+        ...passage,
+        kind: 'final',
+      })),
+    });
+    await atomicWriteFile(join(folder, 'transcript.json'), transcript);
+    await addFiles?.(folder, sessionId);
+  });
+}
+
+/**
+ * Answers the new session's id. It appears whole: `addFiles` puts all but the record into its folder
+ * before that gets its name.
+ */
+export async function createStudySession(
+  record: Omit<Session, 'schemaVersion' | 'id' | 'status' | 'sources' | 'space'>,
+  addFiles: (folder: string, sessionId: string) => Promise<void>,
+): Promise<string> {
+  const id = newSessionId();
+  const text = serializeSessionFile('session.json', {
+    ...record,
+    schemaVersion: SCHEMA_VERSION,
+    id,
     status: 'ready',
     sources: ['imported'],
-    producedBy: `orbelo@${BUILD.version}`,
     space: 'study',
   });
-  const transcript = serializeSessionFile('transcript.json', {
-    schemaVersion: SCHEMA_VERSION,
-    sessionId: id,
-    speakers: [{ id: 'spk_1', label: speakerLabel }],
-    utterances: passages.map((passage, index) => ({
-      id: `u${index}`,
-      speakerId: 'spk_1',
-      ...passage,
-      kind: 'final',
-    })),
-  });
-
-  const unfinished = sessionDir(`${UNFINISHED}${id}`);
-  const folder = sessionDir(id);
-  await mkdir(unfinished, { recursive: true });
+  let folder = sessionDir(`${UNFINISHED}${id}`);
+  await mkdir(folder, { recursive: true });
   try {
-    await atomicWriteFile(join(unfinished, 'transcript.json'), transcript);
-    await addFiles?.(unfinished, id);
-    await rename(unfinished, folder);
-    await atomicWriteFile(join(folder, 'session.json'), record);
+    await addFiles(folder, id);
+    await rename(folder, sessionDir(id));
+    folder = sessionDir(id);
+    await atomicWriteFile(join(folder, 'session.json'), text);
     return id;
   } catch (error) {
-    for (const path of [unfinished, folder]) await rm(path, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true });
     throw error;
   }
 }
@@ -122,20 +134,21 @@ export async function ensureCourse({ folderId, courseName }: CourseTarget): Prom
 }
 
 /**
- * Makes sessions and files them into a course. When that fails nothing of it stays, so that another
- * try makes no second course.
+ * Makes sessions and files them into a course. They are read as a student does, unless `file` hears
+ * that they have been read already. When it fails nothing of it stays, so that another try makes no
+ * second course.
  */
 export async function addToCourse<T>(
   target: CourseTarget,
-  add: (file: (sessionId: string) => Promise<void>) => Promise<T>,
+  add: (file: (sessionId: string, isRead?: boolean) => Promise<void>) => Promise<T>,
 ): Promise<T & { folderId: string }> {
   const folderId = await ensureCourse(target);
   const added: string[] = [];
   try {
-    const result = await add(async (sessionId) => {
+    const result = await add(async (sessionId, isRead = false) => {
       added.push(sessionId);
       await addSessionToFolder(folderId, sessionId);
-      await setExtractionLens(sessionId, PRIMARY_EXTRACTION_ID, STUDENT_LENS_ID);
+      if (!isRead) await setExtractionLens(sessionId, PRIMARY_EXTRACTION_ID, STUDENT_LENS_ID);
     });
     return { ...result, folderId };
   } catch (error) {
