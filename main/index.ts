@@ -1,6 +1,7 @@
 import { platform } from '../platform';
 import { currentEdition, editionLabel } from '../shared/editions';
 import { messageOf } from '../shared/messageOf';
+import { initShareDeepLinks } from './cloud/sharing/arrivals';
 
 // Whoever read the program's output may be gone by now.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
@@ -9,8 +10,7 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 process.on('uncaughtException', (error) => console.error('[main]', error));
 
 platform.app.setName(editionLabel(currentEdition()));
-// Unpackaged builds may run side by side.
-if (platform.app.isPackaged && !(await platform.app.requestSingleInstanceLock())) {
+if (!(await initShareDeepLinks())) {
   platform.app.quit();
 } else {
   // The rest of the program loads while the browser starts.

@@ -161,6 +161,8 @@ export interface AppWindow {
 
 export interface WindowEvents {
   'ready-to-show': [];
+  /** Its page begins anew, and has forgotten whatever it was told. */
+  reloaded: [];
   console: [message: { level: string; text: string; source: string; line: number }];
   'load-failed': [failure: { code: number; description: string; url: string }];
   /** The page asked for a window or a page of someone else's; the layer has refused it. */

@@ -15,6 +15,8 @@ interface ServiceRequest extends Omit<RequestInit, 'headers'> {
   headers?: Record<string, string>;
   /** The account's, for services that ask for it in the header. */
   token?: string;
+  /** A body that is a stream needs it. */
+  duplex?: 'half';
 }
 
 /**

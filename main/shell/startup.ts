@@ -4,6 +4,7 @@ import { BUILD } from '../../shared/build';
 import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
 import { scheduleLeagueReport } from '../cloud/leagues';
+import { holdArrivals, registerShareProtocol, takeSecondStart } from '../cloud/sharing/arrivals';
 import { scheduleSync, startSync } from '../cloud/sync/sync';
 import { allWritten } from '../core/files';
 import { allAnswered } from '../core/ipc';
@@ -55,7 +56,8 @@ export async function startUp(): Promise<void> {
   await attempt('legal import', offerLegalImport);
   await seedSamplesIfNeeded();
   const window = createWindow();
-  platform.app.on('second-instance', () => window.show());
+  window.on('reloaded', holdArrivals);
+  platform.app.on('second-instance', takeSecondStart);
 
   platform.app.on('before-quit', () => aiWorker.stop());
   platform.app.on('will-quit', finishChanges);
@@ -76,6 +78,7 @@ export async function startUp(): Promise<void> {
     applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),
   );
   startStudyReminders();
+  void attempt('links to lessons', registerShareProtocol);
   void attempt('startSync', startSync);
 }
 

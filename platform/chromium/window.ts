@@ -126,7 +126,8 @@ export class ChromiumWindow implements AppWindow {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!hasLoaded || this.isGivenUp || frame.parentId || frame.unreachableUrl) return;
       // Blank and made-up documents load without a request that could be refused.
-      if (!isSameDocument(frame.url, url)) session.send('Page.navigate', { url }).catch(ignore);
+      if (isSameDocument(frame.url, url)) this.emit('reloaded');
+      else session.send('Page.navigate', { url }).catch(ignore);
     });
     session.on('Page.loadEventFired', () => {
       if (!page.isOurs()) return; // the blank page before it loads too

@@ -62,13 +62,17 @@ async function saveAs(file: {
   return { saved: true, path };
 }
 
-/** Without what some system refuses in a file's name. */
-export function sanitizeFilename(name: string): string {
+/** Without what some system refuses in a file's name. `otherwise` when nothing is left. */
+export function sanitizeFilename(
+  name: string,
+  otherwise = 'meeting-minutes',
+  longest = MAX_NAME,
+): string {
   const allowed = name
     .replace(/[/\\:*?"<>|]/g, '-')
     .replace(/\s+/g, ' ')
     .trim();
-  let kept = cut(allowed, MAX_NAME);
+  let kept = cut(allowed, longest);
   while (Buffer.byteLength(kept) > MAX_NAME_BYTES) kept = cut(kept, kept.length - 1);
-  return kept.trimEnd() || 'meeting-minutes';
+  return kept.trimEnd() || otherwise;
 }

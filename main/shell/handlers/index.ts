@@ -7,6 +7,7 @@ import { registerFoldersHandlers } from './folders';
 import { registerGeneratorHandlers } from './generators';
 import { registerHudHandlers } from './hud';
 import { registerLensHandlers } from './lenses';
+import { registerLessonHandlers } from './lessons';
 import { registerOpenDialogHandlers } from './openDialogs';
 import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
@@ -54,5 +55,6 @@ export function registerAllIpcHandlers(): void {
   registerWhisperModelHandlers();
   registerHudHandlers();
   registerOpenDialogHandlers();
+  registerLessonHandlers();
   registerUpdateHandlers();
 }

@@ -20,12 +20,25 @@ export function registerOpenDialogHandlers(): void {
   registerHandler('dialog:openAnkiDeck', () =>
     chooseFile('dialog.importAnkiTitle', 'dialog.ankiFilter', ['apkg']),
   );
+  registerHandler('dialog:openLesson', ({ kind }) =>
+    chooseFile(
+      'dialog.importLessonTitle',
+      'dialog.lessonFilter',
+      ['brivana', 'zip'],
+      kind ?? (process.platform === 'darwin' ? 'file-or-folder' : 'file'),
+    ),
+  );
 }
 
-async function chooseFile(titleKey: TextKey, filterKey: TextKey, extensions: string[]) {
+async function chooseFile(
+  titleKey: TextKey,
+  filterKey: TextKey,
+  extensions: string[],
+  kind: 'file' | 'folder' | 'file-or-folder' = 'file',
+) {
   const filePath = await platform.dialogs.open({
     title: tMain(titleKey),
-    kind: 'file',
+    kind,
     filters: [{ name: tMain(filterKey), extensions }],
   });
   return { filePath };

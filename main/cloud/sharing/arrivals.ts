@@ -1,0 +1,113 @@
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { platform } from '../../../platform';
+import { can } from '../../../shared/editions';
+import { findMainWindow } from '../../core/mainWindow';
+
+// Lessons that come from outside: a link in an e-mail, or a file that the user opens. This is loaded
+// before the browser starts, so it needs little.
+
+export interface ShareLink {
+  shareId: string;
+  /** Whoever has it can fetch the lesson: it must reach no log and no file. */
+  secret: string;
+}
+
+export type Arrival = { kind: 'share'; link: ShareLink } | { kind: 'file'; path: string };
+
+const SHARE_PROTOCOL = 'brivana';
+const SHARE_ID_RE = /^[\w-]{22}$/;
+const SHARE_SECRET_RE = /^[\w-]{16,64}$/;
+
+/** False when the program runs already: that start has heard what this one was to open. */
+export async function initShareDeepLinks(): Promise<boolean> {
+  // Unpackaged builds may run side by side.
+  const { app } = platform;
+  if (app.isPackaged && !(await app.requestSingleInstanceLock())) return false;
+  app.on('open-url', (url) => {
+    const link = parseShareDeepLink(url);
+    take(link && { kind: 'share', link });
+  });
+  app.on('open-file', (path) => {
+    if (isLessonFilePath(path)) take({ kind: 'file', path });
+  });
+  take(lessonFromArgv(app.args, process.cwd()));
+  return true;
+}
+
+/** The system then starts the program for links. It needs a moment, so it waits for the first picture. */
+export function registerShareProtocol(): void {
+  if (platform.app.isPackaged && can('shareLinks'))
+    platform.app.registerAsHandlerOf(SHARE_PROTOCOL);
+}
+
+/** Another start hands over its arguments, and the folder in which it was called. */
+export function takeSecondStart(args: readonly string[], workingFolder: string): void {
+  take(lessonFromArgv(args, workingFolder));
+}
+
+// ---- Until a window listens
+
+let pending: Arrival[] = [];
+let deliver: ((arrival: Arrival) => void) | null = null;
+
+function take(arrival: Arrival | undefined): void {
+  findMainWindow()?.show();
+  if (!arrival || (arrival.kind === 'share' && !can('shareLinks'))) return;
+  if (deliver) deliver(arrival);
+  else pending.push(arrival);
+}
+
+/** Delivers what has come so far, and all that comes from now on. Answers how many there were. */
+export function deliverArrivals(to: (arrival: Arrival) => void): number {
+  const waiting = pending;
+  pending = [];
+  deliver = to;
+  waiting.forEach(to);
+  return waiting.length;
+}
+
+/** For a window that begins anew, until it listens again. */
+export function holdArrivals(): void {
+  deliver = null;
+}
+
+// ---- What is a lesson
+
+/** The first one among a start's arguments; options never count. */
+export function lessonFromArgv(
+  args: readonly string[],
+  workingFolder: string,
+): Arrival | undefined {
+  for (const arg of args) {
+    if (arg.startsWith('-')) continue;
+    const link = parseShareDeepLink(arg);
+    if (link) return { kind: 'share', link };
+    if (isLessonFilePath(arg)) return { kind: 'file', path: pathOf(arg, workingFolder) };
+  }
+  return undefined;
+}
+
+/** Understands "brivana://import?s=<share id>&k=<secret>". */
+export function parseShareDeepLink(raw: string): ShareLink | undefined {
+  const text = raw.trim();
+  if (!/^brivana:/i.test(text) || !URL.canParse(text)) return undefined;
+  const { host, pathname, searchParams } = new URL(text);
+  const action = (host || pathname).replace(/^\/+|\/+$/g, '').toLowerCase();
+  const shareId = searchParams.get('s') ?? '';
+  const secret = searchParams.get('k') ?? '';
+  return action === 'import' && isShareLink({ shareId, secret }) ? { shareId, secret } : undefined;
+}
+
+export function isShareLink({ shareId, secret }: ShareLink): boolean {
+  return SHARE_ID_RE.test(shareId) && SHARE_SECRET_RE.test(secret);
+}
+
+function isLessonFilePath(path: string): boolean {
+  return path.toLowerCase().endsWith('.brivana');
+}
+
+/** File managers may name a file by its address. */
+function pathOf(arg: string, workingFolder: string): string {
+  return /^file:\/\/\//i.test(arg) ? fileURLToPath(arg) : resolve(workingFolder, arg);
+}
