@@ -121,6 +121,10 @@ test('tasks that are ticked, renamed, added and deleted are so in the file, and 
 
   const wanted = ['Call Tomasz Wilk', 'Book a room', 'Bring tea', 'Bring milk'];
   await expect.poll(titles).toEqual(wanted);
+  // What is still being typed as the window closes is kept too.
+  await tasks().getByText('Bring tea').click();
+  await page.keyboard.type(' and sugar');
+  wanted[2] += ' and sugar';
   page = await open();
   for (const title of wanted) await tasks().getByRole('checkbox', { name: title }).waitFor();
   expect(await tasks().getByRole('checkbox', { name: 'Book a room' }).isChecked()).toBe(true);

@@ -1,10 +1,11 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
-import { messageOf } from '../../shared/messageOf';
 import i18n from '../data/i18n';
+import { useOnLeave } from '../data/useOnLeave';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import styles from './EditableText.module.css';
+import { FailureSentence } from './FailureSentence';
 import { wordAtPoint } from './wordAtPoint';
 
 /** As long as a double click may take, which picks a word instead. */
@@ -36,7 +37,8 @@ export function EditableText({
 }) {
   const [draft, setDraft] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const saves = useRef(false);
+  const [error, setError] = useState<unknown>(null);
   const text = useRef<HTMLSpanElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -51,19 +53,21 @@ export function EditableText({
     if (takesFocus) requestAnimationFrame(() => text.current?.focus());
   };
   const commit = async (takesFocus = false) => {
-    if (draft === null || isSaving) return;
+    if (draft === null || saves.current) return;
     if (draft === value || (!allowEmpty && !draft.trim())) return end(takesFocus);
+    saves.current = true;
     setIsSaving(true);
-    setError(null);
     try {
       await onSave(draft);
       end(takesFocus);
     } catch (failure) {
-      setError(messageOf(failure));
+      setError(failure);
     } finally {
+      saves.current = false;
       setIsSaving(false);
     }
   };
+  useOnLeave(commit);
 
   if (draft !== null) {
     return (
@@ -92,10 +96,10 @@ export function EditableText({
             }
           }}
         />
-        {error && (
-          <small className={styles.error} role="alert">
-            {error}
-          </small>
+        {error !== null && (
+          <span className={styles.error}>
+            <FailureSentence of={error} />
+          </span>
         )}
       </span>
     );

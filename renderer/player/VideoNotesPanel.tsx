@@ -7,6 +7,7 @@ import { formatMoment, withOwnKeys } from '../data/format';
 import { useKeptState } from '../data/keptState';
 import { useLatest } from '../data/useLatest';
 import { useLoaded } from '../data/useLoaded';
+import { useOnLeave } from '../data/useOnLeave';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
 import { Button } from '../ui/Button';
@@ -139,6 +140,13 @@ function Composer({
     const trimmed = text.trim();
     if (trimmed && (await run(() => onSave(trimmed)))) onClose();
   };
+  // On another page it waits for the user to come back; a closed window forgets it.
+  const keep = useLatest(save);
+  useEffect(() => {
+    const leave = () => void keep.current();
+    window.addEventListener('pagehide', leave);
+    return () => window.removeEventListener('pagehide', leave);
+  }, [keep]);
   return (
     <div className={styles.composer}>
       <p>
@@ -186,9 +194,7 @@ function NoteRow({
       (await run(() => invoke('videoNotes:update', { sessionId, id, text: changed })));
     if (isSaved) setEdited(null);
   };
-  // Whoever leaves the page leaves the field too.
-  const leave = useLatest(save);
-  useEffect(() => () => void leave.current(), [leave]);
+  useOnLeave(save);
 
   const isOpen = edited !== null;
   /** A press beside the field would be taken for leaving it. */

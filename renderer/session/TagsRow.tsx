@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
 import { sessionsBus } from '../data/sessionsBus';
+import { useOnLeave } from '../data/useOnLeave';
+import { FailureSentence } from '../parts/FailureSentence';
 import { Icon } from '../ui/Icon';
 import styles from './header.module.css';
 
@@ -18,6 +19,7 @@ export function TagsRow({ sessionId, tags }: { sessionId: string; tags: string[]
     const tag = typed?.trim().toLowerCase().slice(0, MOST_CHARACTERS);
     if (tag) change((known) => (known.includes(tag) ? known : [...known, tag]));
   };
+  useOnLeave(add);
   return (
     <span className={styles.tags}>
       {tags.map((tag) => (
@@ -61,11 +63,7 @@ export function TagsRow({ sessionId, tags }: { sessionId: string; tags: string[]
           }}
         />
       )}
-      {error && (
-        <small className={styles.error} role="alert">
-          {error}
-        </small>
-      )}
+      {error !== null && <FailureSentence of={error} />}
     </span>
   );
 }
@@ -75,7 +73,7 @@ export function TagsRow({ sessionId, tags }: { sessionId: string; tags: string[]
  * the last one left: of two quick ones none is lost.
  */
 function useTagChanges(sessionId: string, tags: string[]) {
-  const [error, setError] = useState<string | null>(null);
+  const [error, setError] = useState<unknown>(null);
   const stored = useRef(tags);
   const changes = useRef({ last: Promise.resolve(), waiting: 0 });
   useEffect(() => {
@@ -89,7 +87,7 @@ function useTagChanges(sessionId: string, tags: string[]) {
       stored.current = (await invoke('sessions:setTags', { sessionId, tags: wanted })).tags;
       sessionsBus.emit(sessionId);
     } catch (failure) {
-      setError(messageOf(failure));
+      setError(failure);
     }
   };
   const change = (next: (known: string[]) => string[]) => {

@@ -1,8 +1,8 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { messageOf } from '../../../shared/messageOf';
 import { invoke } from '../../data/bridge';
-import { useLatest } from '../../data/useLatest';
+import { useOnLeave } from '../../data/useOnLeave';
 import { FailureLine } from '../../parts/FailureLine';
 import { Label, Textarea } from '../../ui/fields';
 import type { ReviewCard } from './review';
@@ -29,7 +29,7 @@ export function CardNote({
   const [error, setError] = useState<string | null>(null);
   const kept = useRef(note.trim());
 
-  const save = useLatest(async () => {
+  const save = async () => {
     const typed = text.trim();
     const before = kept.current;
     if (typed === before || !sessionId || !itemKey) return;
@@ -43,18 +43,11 @@ export function CardNote({
       if (kept.current === typed) kept.current = before;
       setError(messageOf(failure));
     }
-  });
-  useEffect(() => {
-    const keep = () => void save.current();
-    window.addEventListener('pagehide', keep);
-    return () => {
-      window.removeEventListener('pagehide', keep);
-      keep();
-    };
-  }, [save]);
+  };
+  useOnLeave(save);
 
   const leave = () => {
-    void save.current();
+    void save();
     if (text.trim()) return;
     // What is being pressed must not move away from under the pointer.
     if (document.querySelector('button:active')) {
