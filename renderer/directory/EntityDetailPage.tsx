@@ -13,10 +13,11 @@ export function EntityDetailPage({ kind, id }: { kind: ListedKind; id: string })
   if (kind === 'project') {
     return (
       <RecordPage
+        key={id}
         kind={kind}
         id={id}
         onSession={addToProject}
-        below={(profile) => <ProjectSessions key={id} profile={profile} />}
+        below={(profile) => <ProjectSessions profile={profile} />}
       />
     );
   }

@@ -51,14 +51,10 @@ export function useEntityDirectory(kind: ListedKind) {
   );
 
   const entries = value?.entries ?? NONE;
-  const shown = useMemo(
-    () =>
-      inOrder(
-        entries.filter((entry) => matches(entry, query)),
-        ...([order, figures ?? {}, compareNames] as const),
-      ),
-    [entries, query, order, figures],
-  );
+  const shown = useMemo(() => {
+    const found = entries.filter((entry) => matches(entry, query));
+    return inOrder(found, order, figures ?? {}, compareNames);
+  }, [entries, query, order, figures]);
 
   return {
     isLoading: !value && !error,

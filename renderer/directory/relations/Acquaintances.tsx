@@ -6,6 +6,9 @@ import { Icon } from '../../ui/Icon';
 import directory from '../directory.module.css';
 import styles from './relations.module.css';
 
+/** More of them would push away what stands below. */
+const MOST_AT_FIRST = 24;
+
 /** A heading that opens and closes the people below it. Nothing at all when there are none. */
 export function Fold({
   label,
@@ -18,7 +21,7 @@ export function Fold({
   startsOpen: boolean;
   children: ReactNode;
 }) {
-  const [isOpen, setIsOpen] = useState(startsOpen);
+  const [isOpen, setIsOpen] = useState(startsOpen && count <= MOST_AT_FIRST);
   if (count === 0) return null;
   return (
     <div>
