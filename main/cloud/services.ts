@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream';
 import { BUILD, isUnreachableAddress } from '../../shared/build';
 
 const SETTING = {
@@ -39,18 +40,26 @@ export async function askService(
   });
 }
 
+/** A list of texts is JSON already, which goes out piece by piece: whole it would hold up the program. */
 export function postToService(
   service: Service,
   path: string,
-  body: object,
+  body: object | string[],
   request: ServiceRequest = {},
 ): Promise<Response> {
   return askService(service, path, {
     method: 'POST',
-    body: JSON.stringify(body),
+    ...(Array.isArray(body) ? inPieces(body) : { body: JSON.stringify(body) }),
     ...request,
     headers: { 'content-type': 'application/json', ...request.headers },
   });
+}
+
+function inPieces(texts: string[]): ServiceRequest {
+  function* bytes() {
+    for (const text of texts) yield Buffer.from(text);
+  }
+  return { body: Readable.toWeb(Readable.from(bytes())) as ReadableStream, duplex: 'half' };
 }
 
 /** Empty when the answer is no JSON object. */

@@ -4,7 +4,8 @@ import { resolve } from 'node:path';
 // What the user has changed is kept. Changes of one file come one after the other; each replaces the
 // file whole, or not at all; and the program ends only when the last one is on the disk.
 
-type Content = string | Uint8Array;
+/** A large text may come in pieces. */
+type Content = string | Uint8Array | string[];
 
 // ---- One after the other
 

@@ -17,7 +17,7 @@ import { QUIZ_BANK_FILENAME } from '../../study/quiz/banks';
 import { REVIEW_STATE_FILENAME } from '../../study/reviewState';
 import { SOCIAL_FILENAME } from '../leagues';
 import { itemKey } from './engine';
-import type { SyncItem } from './transport';
+import { jsonOfItem, type SyncItem } from './transport';
 
 // The study data that the user's other devices get: a few files of the workspace, and those of the
 // sessions in the study space. Nothing of any other session leaves this computer.
@@ -79,7 +79,12 @@ export async function collectChangedItems(
       const updatedAt = (await stat(path)).mtime.toISOString();
       if (known[key] !== updatedAt) {
         const data = parsed(await readFile(path, 'utf8'));
-        if (data !== undefined) items.push({ ...thing, updatedAt, data });
+        if (data !== undefined) {
+          const item = { ...thing, updatedAt, data };
+          items.push(item);
+          // Here others get their turn between two files.
+          jsonOfItem(item);
+        }
       }
       present[key] = updatedAt;
     } catch (error) {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { atomicWriteFile, copyAside, inTurn } from '../../core/files';
 import { readJson, userDataFile } from '../../store/foundations';
-import { SyncItem } from './transport';
+import { jsonWithItems, SyncItem } from './transport';
 
 /** `sync-state.json`. */
 const SyncState = z.object({
@@ -24,7 +24,8 @@ export function readSyncState(): Promise<SyncState> {
 export function updateSyncState(change: (state: SyncState) => SyncState): Promise<void> {
   return inTurn(path(), async () => {
     held = change(await load());
-    await atomicWriteFile(path(), JSON.stringify(held));
+    const { queue, ...rest } = held;
+    await atomicWriteFile(path(), jsonWithItems(rest, 'queue', queue));
   });
 }
 

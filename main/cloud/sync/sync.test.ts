@@ -84,6 +84,17 @@ test('a lecture that is moved out of the study space, or deleted, goes from the 
   expect(service.sync.pushes).toHaveLength(length);
 });
 
+test('what arrived before the line broke is not sent again', async () => {
+  await writeSession('kept', { space: 'study' });
+  service.trouble = ({ path }) => (path.endsWith('/pull') ? 'broken' : undefined);
+  await syncNow();
+  service.trouble = () => undefined;
+  const { length } = service.sync.pushes;
+  await syncNow();
+  expect(phoneSees('kept')).toEqual(['extraction', 'session']);
+  expect(service.sync.pushes).toHaveLength(length);
+});
+
 test('what still waits for the line goes out no more when it has left the study space', async () => {
   await writeSession('secret', { space: 'study', title: 'The case of Kari' });
   service.trouble = () => 'broken';

@@ -6,11 +6,11 @@ import { joinNext } from '../../core/sharedWork';
 import { now } from '../../store/foundations';
 import { importPendingRecordings } from '../phoneRecordings';
 import { postToService } from '../services';
-import { collectChangedItems, isOfSession } from './changedFiles';
+import { collectChangedItems, type FileTimes, isOfSession } from './changedFiles';
 import { itemKey, SyncEngine } from './engine';
 import { applyPulled } from './pulledItems';
 import { readSyncState, updateSyncState } from './state';
-import { createTransport, SyncError } from './transport';
+import { createTransport, SyncError, type SyncItem } from './transport';
 
 // Keeps the phone's app up to date with the user's study data. Off until the user switches it on.
 
@@ -98,16 +98,25 @@ export function syncNow(): Promise<void> {
 }
 
 async function runCycle(): Promise<void> {
+  if (!(await accountToken())) return;
   const { queue, pushed } = await readSyncState();
-  // Of what still waits, too, nothing may go out that was deleted or left the study space meanwhile.
-  const waiting = queue.filter(isOfSession).map((item) => [itemKey(item), '']);
-  const known = { ...Object.fromEntries(waiting), ...pushed };
-  const { items, present } = await collectChangedItems(known);
+  // What waits already is not read again. But it, too, may have been deleted meanwhile, or have left
+  // the study space: then it must not go out any more.
+  const waiting = queue.filter(isOfSession);
+  const { items, present } = await collectChangedItems({ ...pushed, ...timesOf(waiting) });
   await engine.enqueueMany(items);
-  const outcome = await engine.sync(applyPulled);
-  if (!outcome.ok) return;
-  await updateSyncState((state) => ({ ...state, pushed: present }));
-  void importPendingRecordings(tellPhone);
+  const { ok } = await engine.sync(applyPulled);
+  await updateSyncState((state) => {
+    // What reached the service before the line broke needn't go again.
+    const left = new Set(state.queue.map(itemKey));
+    const sent = [...waiting, ...items].filter((item) => !item.deleted && !left.has(itemKey(item)));
+    return { ...state, pushed: ok ? present : { ...state.pushed, ...timesOf(sent) } };
+  });
+  if (ok) void importPendingRecordings(tellPhone);
+}
+
+function timesOf(items: SyncItem[]): FileTimes {
+  return Object.fromEntries(items.map((item) => [itemKey(item), item.updatedAt]));
 }
 
 /** What became of a recording that the phone has sent. */

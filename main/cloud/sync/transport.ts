@@ -12,6 +12,21 @@ export const SyncItem = z.object({
 });
 export type SyncItem = z.infer<typeof SyncItem>;
 
+const texts = new WeakMap<SyncItem, string>();
+
+/** Made once for each item: a library of transcripts would hold up the program each time. */
+export function jsonOfItem(item: SyncItem): string {
+  const text = texts.get(item) ?? JSON.stringify(item);
+  texts.set(item, text);
+  return text;
+}
+
+/** The object with the items added to it under the name, in pieces to be written one by one. */
+export function jsonWithItems(object: object, name: string, items: SyncItem[]): string[] {
+  const start = `${JSON.stringify(object).slice(0, -1)},"${name}":[`;
+  return [start, ...items.flatMap((item, at) => [at > 0 ? ',' : '', jsonOfItem(item)]), ']}'];
+}
+
 const Page = z.object({
   // One odd item must not keep back all that come after it.
   items: z
@@ -35,7 +50,7 @@ export class SyncError extends Error {
 
 export type SyncTransport = ReturnType<typeof createTransport>;
 
-type Post = (path: string, body: object) => Promise<Response>;
+type Post = (path: string, body: object | string[]) => Promise<Response>;
 
 /** Every request names the user by the account's token. */
 export function createTransport(post: Post = (path, body) => postToService('sync', path, body)) {
@@ -50,7 +65,7 @@ export function createTransport(post: Post = (path, body) => postToService('sync
 
   return {
     async push(token: string, items: SyncItem[]): Promise<void> {
-      await request('/v1/sync/push', { token, items });
+      await request('/v1/sync/push', jsonWithItems({ token }, 'items', items));
     },
     async pull(token: string, since: number) {
       const page = Page.safeParse(await request('/v1/sync/pull', { token, since }));
