@@ -91,6 +91,7 @@ export const FAILURE_CODES = [
   'quota_exceeded',
   'upload_failed',
   'remove_failed',
+
   // Lesson packages.
   'not_a_lesson',
   /** Made by a newer version of the program. */

@@ -65,3 +65,7 @@ export function withOwnKeys(text: string): string {
 export function withoutSign(text: string): string {
   return text.replace(/^[^\p{L}\p{N}]+|\s*\p{Emoji_Presentation}$/gu, '');
 }
+
+export function fileNameOf(path: string): string {
+  return path.split(/[\\/]/).at(-1) ?? '';
+}

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { can } from '../../shared/editions';
 import type { SessionListItem } from '../../shared/records';
 import { invoke } from '../data/bridge';
 import { askToDelete } from '../data/confirmations';
@@ -10,21 +11,28 @@ import { FailureLine } from '../parts/FailureLine';
 import { SessionPicture } from '../parts/SessionPicture';
 import { useRecording } from '../recording/context';
 import { Icon } from '../ui/Icon';
+import { lazily } from '../ui/lazily';
 import { InPieces } from '../ui/WhenNear';
 import styles from './SessionCards.module.css';
 
 /** With its neighbours in the same row. */
 const CARD_PX = 110;
 
-/** Sessions as pictures. */
+const ShareLessonDialog = lazily(
+  async () => (await import('../lessons/ShareLessonDialog')).ShareLessonDialog,
+);
+
+/** Sessions as pictures. Lectures can be shared from here. */
 export function SessionCards({ items }: { items: SessionListItem[] }) {
+  const [shared, setShared] = useState<{ sessionId: string; title: string } | null>(null);
   return (
     <div className={styles.groups}>
+      {shared && <ShareLessonDialog {...shared} onClose={() => setShared(null)} />}
       <InPieces items={items} height={CARD_PX}>
         {(piece) => (
           <div className={styles.cards}>
             {piece.map((item) => (
-              <SessionCard key={item.session.id} item={item} />
+              <SessionCard key={item.session.id} item={item} onShare={setShared} />
             ))}
           </div>
         )}
@@ -35,11 +43,17 @@ export function SessionCards({ items }: { items: SessionListItem[] }) {
 
 const TAGS_SHOWN = 4;
 
-function SessionCard({ item }: { item: SessionListItem }) {
+function SessionCard({
+  item,
+  onShare,
+}: {
+  item: SessionListItem;
+  onShare: (lesson: { sessionId: string; title: string }) => void;
+}) {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
   const { sessionInfo } = useRecording();
-  const { id: sessionId, title, startedAt, favorite = false, tags = [] } = item.session;
+  const { id: sessionId, title, startedAt, favorite = false, tags = [], space } = item.session;
   const star = t(favorite ? 'workspace.unfavorite' : 'workspace.favorite');
   const [failure, setFailure] = useState<unknown>(null);
   const card = useRef<HTMLElement>(null);
@@ -93,6 +107,17 @@ function SessionCard({ item }: { item: SessionListItem }) {
       >
         <Icon name="star" className={favorite ? 'icon-solid' : undefined} />
       </button>
+      {space === 'study' && can('shareLinks') && (
+        <button
+          type="button"
+          className={styles.share}
+          title={t('share.send.tooltip')}
+          aria-label={`${t('share.send.title')}: ${title}`}
+          onClick={() => onShare({ sessionId, title })}
+        >
+          <Icon name="send" />
+        </button>
+      )}
       {sessionInfo?.id !== sessionId && (
         <button
           type="button"

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
+import { LessonTools } from '../lessons/LessonTools';
 import { CopyButton } from '../parts/CopyButton';
 import { EmailSummaryControl } from './EmailSummaryControl';
 import { formatMeetingDate } from './formats';
@@ -58,6 +59,9 @@ export function SessionTools({
             getText={() => minutes('rendered')}
           />
           <WordExportButton title={session.title} getMarkdown={() => minutes('raw')} />
+          {session.space === 'study' && (
+            <LessonTools sessionId={session.id} title={session.title} />
+          )}
         </section>
       )}
       {hasMedia && (

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../shared/translations';
 import { usePlace } from '../data/navigation';
 import { rereadSettings } from '../data/settings';
+import { ShareMineSection } from '../lessons/ShareMineSection';
 import { AboutSection } from './AboutSection';
 import { AiProviderSection } from './AiProviderSection';
 import { AppearanceSection } from './AppearanceSection';
@@ -41,6 +42,7 @@ const SETTINGS_SECTIONS: readonly { id: string; labelKey: TextKey }[] = [
   { id: 'ai-provider', labelKey: 'settings.sections.aiProvider' },
   { id: 'smarter-search', labelKey: 'settings.sections.smarterSearch' },
   { id: 'sync', labelKey: 'settings.sections.sync' },
+  { id: 'share', labelKey: 'settings.sections.share' },
   { id: 'about', labelKey: 'settings.sections.about' },
 ];
 
@@ -92,6 +94,7 @@ export function SettingsPage() {
         <AiProviderSection />
         <SmarterSearchSection />
         <SyncSection />
+        <ShareMineSection />
         <AboutSection />
       </div>
     </div>

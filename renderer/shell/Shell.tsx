@@ -3,6 +3,7 @@ import { useNavigate, usePlace } from '../data/navigation';
 import { customThemeCss } from '../data/theme';
 import { useFolders, useSelectedFolder } from '../data/useFolders';
 import { useTheme } from '../data/useTheme';
+import { IncomingLessons } from '../lessons/IncomingLessons';
 import { AiStatusProvider } from '../parts/AiStatus';
 import { RecordingProvider } from '../recording/RecordingProvider';
 import { Sidebar } from '../sidebar/Sidebar';
@@ -54,6 +55,7 @@ export function Shell() {
           <PipelineProgressDialog />
           <ConfirmDialog />
           <CelebrationOverlay />
+          <IncomingLessons />
           <TitleLayer />
         </div>
       </AiStatusProvider>

@@ -2,9 +2,9 @@ import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import type { TextKey } from '../../../shared/translations';
-import { withoutSign } from '../../data/format';
+import { fileNameOf } from '../../data/format';
 import { useNavigate } from '../../data/navigation';
-import { useSpaceFolders } from '../../data/useFolders';
+import { KnownLesson } from '../../lessons/KnownLesson';
 import { FailureLine } from '../../parts/FailureLine';
 import { Button } from '../../ui/Button';
 import {
@@ -19,7 +19,8 @@ import { Input, Label, Textarea } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
 import { Segmented } from '../../ui/Segmented';
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../ui/Select';
+import { CourseChoice } from './CourseChoice';
+import { DeckReady } from './DeckReady';
 import styles from './dialogs.module.css';
 import { isPdf, type MaterialMode, type NewDeck, useAddMaterial } from './useAddMaterial';
 
@@ -27,12 +28,18 @@ const MODES: [MaterialMode, TextKey, IconName][] = [
   ['text', 'gamification.add.tabPaste', 'clipboard'],
   ['file', 'gamification.add.tabFile', 'file-text'],
   ['anki', 'gamification.add.tabAnki', 'layers'],
+  ['lesson', 'gamification.add.tabLesson', 'archive'],
 ];
+
+const SUBMIT_KEYS: Record<MaterialMode, TextKey> = {
+  text: 'gamification.add.generate',
+  file: 'gamification.add.generate',
+  anki: 'gamification.add.importDeck',
+  lesson: 'gamification.add.importLesson',
+};
 
 const STAGES = ['reading', 'generating', 'building'] as const;
 const STAGE_MS = 4000;
-
-const NEW_COURSE = 'new';
 
 /** Makes a course of flashcards from notes, a document or a deck. */
 export function AddMaterialDialog({
@@ -68,7 +75,7 @@ export function AddMaterialDialog({
         ) : outcome?.state === 'failed' && codeOf(outcome.failure) === 'no-llm' ? (
           <NoLanguageModel onLeave={() => onOpenChange(false)} />
         ) : (
-          <MaterialForm {...{ adding, lockedCourse }} onLeave={() => close(false)} />
+          <MaterialForm {...{ adding, lockedCourse, onDone }} onLeave={() => close(false)} />
         )}
       </DialogContent>
     </Dialog>
@@ -78,10 +85,12 @@ export function AddMaterialDialog({
 function MaterialForm({
   adding,
   lockedCourse,
+  onDone,
   onLeave,
 }: {
   adding: ReturnType<typeof useAddMaterial>;
   lockedCourse?: { name: string };
+  onDone: (deck: NewDeck) => void;
   onLeave: () => void;
 }) {
   const { t } = useTranslation();
@@ -89,7 +98,6 @@ function MaterialForm({
   const { material, change, isBusy, outcome, canSubmit } = adding;
   const { mode } = material;
   const stage = useBusyStage(isBusy);
-  const submitKey = mode === 'anki' ? 'gamification.add.importDeck' : 'gamification.add.generate';
   return (
     <form
       onSubmit={(event) => {
@@ -102,7 +110,7 @@ function MaterialForm({
           {t('gamification.add.addingTo', { course: lockedCourse.name })}
         </p>
       ) : (
-        <CourseChoice {...{ material, change }} />
+        <CourseChoice {...material} onChange={change} />
       )}
       <Segmented
         label={t('gamification.add.title')}
@@ -128,7 +136,15 @@ function MaterialForm({
           />
         </>
       ) : (
-        <FileChoice {...{ material, change }} onChoose={() => void adding.chooseFile()} />
+        <FileChoice {...{ material, change }} onChoose={(kind) => void adding.chooseFile(kind)} />
+      )}
+      {outcome?.state === 'duplicate' && (
+        <KnownLesson
+          title={outcome.lesson.title}
+          isBusy={isBusy}
+          onOpen={outcome.lesson.folderId ? () => onDone(outcome.deck) : undefined}
+          onImportAnyway={() => void adding.importAnyway()}
+        />
       )}
       {outcome?.state === 'failed' && (
         <FailureLine of={outcome.failure} otherwise="gamification.add.errorGeneric" />
@@ -153,8 +169,12 @@ function MaterialForm({
         <Button type="submit" variant="primary" aria-disabled={!canSubmit} aria-busy={isBusy}>
           {isBusy && <Icon name="refresh" className="icon-spin" />}
           {isBusy
-            ? t(`gamification.add.stage.${stage}`)
-            : t(outcome?.state === 'empty' ? 'gamification.add.tryAgain' : submitKey)}
+            ? t(
+                mode === 'lesson'
+                  ? 'gamification.add.lessonImporting'
+                  : `gamification.add.stage.${stage}`,
+              )
+            : t(outcome?.state === 'empty' ? 'gamification.add.tryAgain' : SUBMIT_KEYS[mode])}
         </Button>
       </DialogFooter>
     </form>
@@ -163,51 +183,21 @@ function MaterialForm({
 
 type FieldProps = Pick<ReturnType<typeof useAddMaterial>, 'material' | 'change'>;
 
-/** Only folders that hold what one puts there: others fill themselves. */
-function CourseChoice({ material: { courseId, courseName }, change }: FieldProps) {
-  const { t } = useTranslation();
-  const courses = useSpaceFolders().filter(({ kind }) => kind === 'manual');
-  const isKnown = courses.some(({ id }) => id === courseId);
-  const id = useId();
-  return (
-    <div className="field">
-      <Label htmlFor={id}>{t('gamification.add.course')}</Label>
-      <div className={styles.course}>
-        <Select
-          value={isKnown ? courseId : NEW_COURSE}
-          onValueChange={(chosen) => change({ courseId: chosen === NEW_COURSE ? '' : chosen })}
-        >
-          <SelectTrigger id={id}>
-            <SelectValue />
-          </SelectTrigger>
-          <SelectContent position="popper" align="start">
-            <SelectItem value={NEW_COURSE}>{t('gamification.add.newCourse')}</SelectItem>
-            {courses.map((course) => (
-              <SelectItem key={course.id} value={course.id}>
-                {course.name}
-              </SelectItem>
-            ))}
-          </SelectContent>
-        </Select>
-        {!isKnown && (
-          <Input
-            value={courseName}
-            maxLength={128}
-            aria-label={t('gamification.add.courseNamePlaceholder')}
-            placeholder={t('gamification.add.courseNamePlaceholder')}
-            onChange={({ target }) => change({ courseName: target.value })}
-          />
-        )}
-      </div>
-    </div>
-  );
-}
+const CHOOSE_KEYS: Record<MaterialMode, TextKey> = {
+  text: 'gamification.add.chooseFile',
+  file: 'gamification.add.chooseFile',
+  anki: 'gamification.add.chooseAnki',
+  lesson: 'gamification.add.chooseLesson',
+};
+
+/** Only there does one dialog take files and folders. */
+const CHOOSES_BOTH = navigator.platform.includes('Mac');
 
 function FileChoice({
   material: { mode, filePath, pageStart, pageEnd },
   change,
   onChoose,
-}: FieldProps & { onChoose: () => void }) {
+}: FieldProps & { onChoose: (kind?: 'folder') => void }) {
   const { t } = useTranslation();
   const id = useId();
   const page = (name: 'pageStart' | 'pageEnd', value: string, label: string) => (
@@ -221,13 +211,28 @@ function FileChoice({
       onChange={({ target }) => change({ [name]: target.value })}
     />
   );
-  const emptyKey = mode === 'anki' ? 'gamification.add.chooseAnki' : 'gamification.add.chooseFile';
   return (
     <>
-      <button type="button" className={styles.file} onClick={onChoose}>
+      <button type="button" className={styles.file} onClick={() => onChoose()}>
         <Icon name={filePath ? 'file-text' : 'upload'} />
-        <span>{filePath.split(/[\\/]/).at(-1) || t(emptyKey)}</span>
+        <span>{fileNameOf(filePath) || t(CHOOSE_KEYS[mode])}</span>
       </button>
+      {mode === 'lesson' && (
+        <>
+          {!CHOOSES_BOTH && (
+            <Button
+              variant="ghost"
+              size="sm"
+              className={styles.folder}
+              onClick={() => onChoose('folder')}
+            >
+              <Icon name="folder" />
+              {t('gamification.add.chooseLessonFolder')}
+            </Button>
+          )}
+          <p className="field-help">{t('gamification.add.lessonHint')}</p>
+        </>
+      )}
       {mode === 'anki' && <p className="field-help">{t('gamification.add.ankiHint')}</p>}
       {mode === 'file' && isPdf(filePath) && (
         <div className="field">
@@ -240,20 +245,6 @@ function FileChoice({
         </div>
       )}
     </>
-  );
-}
-
-function DeckReady({ deck: { cardCount, gamification, skippedMedia } }: { deck: NewDeck }) {
-  const { t } = useTranslation();
-  return (
-    <div className={styles.done} role="status">
-      <Icon name="check" />
-      <b>{withoutSign(t('gamification.add.deckReady', { count: cardCount }))}</b>
-      {!!gamification?.xpGained && (
-        <span>{t('gamification.reward.xp', { xp: gamification.xpGained })}</span>
-      )}
-      {!!skippedMedia && <p>{t('gamification.add.ankiMediaSkipped', { count: skippedMedia })}</p>}
-    </div>
   );
 }
 

@@ -1,16 +1,15 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { ChannelReply } from '../../../shared/contracts';
+import type { Channel, ChannelReply } from '../../../shared/contracts';
+import type { LessonImportResult } from '../../../shared/contracts/sharing';
 import { invoke } from '../../data/bridge';
 import { sessionsBus } from '../../data/sessionsBus';
+import type { ChosenCourse } from './CourseChoice';
 
-export type MaterialMode = 'text' | 'file' | 'anki';
+export type MaterialMode = 'text' | 'file' | 'anki' | 'lesson';
 
-export interface Material {
+export interface Material extends ChosenCourse {
   mode: MaterialMode;
-  /** Empty: a new course, of the name that was typed. */
-  courseId: string;
-  courseName: string;
   title: string;
   text: string;
   filePath: string;
@@ -32,12 +31,18 @@ const NOTHING: Material = {
 export type NewDeck = Pick<
   ChannelReply<'study:addText'>,
   'folderId' | 'sessionId' | 'cardCount' | 'failure' | 'gamification'
-> & { skippedMedia?: number };
+> & {
+  skippedMedia?: number;
+  /** It came whole, and need not hold any cards. */
+  lesson?: LessonImportResult;
+};
 
 export type Outcome =
   | { state: 'done'; deck: NewDeck }
   /** There is a session, but it has no cards. */
   | { state: 'empty' }
+  /** The lesson was imported before. */
+  | { state: 'duplicate'; deck: NewDeck; lesson: LessonImportResult }
   | { state: 'failed'; failure: unknown };
 
 /** How long one may read that the deck is ready. */
@@ -63,10 +68,10 @@ export function useAddMaterial({
   const courseId = lockedCourseId || material.courseId;
 
   const hasInput = mode === 'text' ? material.text.trim() !== '' : filePath !== '';
-  const canSubmit = !isBusy && hasInput && (courseId !== '' || courseName.trim() !== '');
+  const hasCourse = courseId !== '' || courseName.trim() !== '';
+  const canSubmit = !isBusy && hasInput && hasCourse && outcome?.state !== 'duplicate';
 
-  const submit = async () => {
-    if (!canSubmit) return;
+  const add = async ({ force = false } = {}) => {
     setIsBusy(true);
     setOutcome(null);
     try {
@@ -77,13 +82,18 @@ export function useAddMaterial({
           : await addMaterial(
               courseId ? { folderId: courseId } : { courseName: courseName.trim() },
               material,
-              t('gamification.add.untitledDeck'),
+              { untitled: t('gamification.add.untitledDeck'), force },
             );
+      if (deck.lesson?.duplicateOf) {
+        setOutcome({ state: 'duplicate', deck, lesson: deck.lesson });
+        setIsBusy(false);
+        return;
+      }
       sessionsBus.emit();
       // Whatever is added next goes to the same course, and makes no second one of its name.
       const chosen = lockedCourseId ? {} : { courseId: deck.folderId };
       change(chosen);
-      if (deck.cardCount > 0) {
+      if (deck.cardCount > 0 || deck.lesson) {
         setUnfinished(null);
         setOutcome({ state: 'done', deck });
         setTimeout(() => onDone(deck), deck.skippedMedia ? DONE_WITH_NOTICE_MS : DONE_MS);
@@ -104,15 +114,21 @@ export function useAddMaterial({
     isBusy,
     outcome,
     canSubmit,
-    submit,
+    submit: async () => {
+      if (canSubmit) await add();
+    },
+    importAnyway: () => add({ force: true }),
     chooseMode: (mode: MaterialMode) => {
       change({ mode, filePath: '' });
-      if (outcome?.state === 'failed') setOutcome(null);
+      if (outcome?.state === 'failed' || outcome?.state === 'duplicate') setOutcome(null);
     },
-    chooseFile: async () => {
-      const dialog = mode === 'anki' ? 'dialog:openAnkiDeck' : 'dialog:openDocument';
-      const { filePath } = await invoke(dialog, {}).catch(() => ({ filePath: null }));
-      if (filePath) change({ filePath, pageStart: '', pageEnd: '' });
+    chooseFile: async (kind?: 'folder') => {
+      const { filePath } = await invoke(CHOOSERS[mode], { ...(kind && { kind }) }).catch(() => ({
+        filePath: null,
+      }));
+      if (!filePath) return;
+      change({ filePath, pageStart: '', pageEnd: '' });
+      if (outcome?.state === 'duplicate') setOutcome(null);
     },
     startAnew: () => {
       setOutcome(null);
@@ -121,10 +137,17 @@ export function useAddMaterial({
   };
 }
 
-function addMaterial(
+const CHOOSERS = {
+  text: 'dialog:openDocument',
+  file: 'dialog:openDocument',
+  anki: 'dialog:openAnkiDeck',
+  lesson: 'dialog:openLesson',
+} as const satisfies Record<MaterialMode, Channel>;
+
+async function addMaterial(
   course: { folderId: string } | { courseName: string },
   { mode, title, text, filePath, pageStart, pageEnd }: Material,
-  untitled: string,
+  { untitled, force }: { untitled: string; force: boolean },
 ): Promise<NewDeck> {
   switch (mode) {
     case 'text':
@@ -138,6 +161,11 @@ function addMaterial(
     }
     case 'anki':
       return invoke('study:addAnki', { ...course, filePath });
+    case 'lesson': {
+      const again = force && { force };
+      const lesson = await invoke('lesson:import', { path: filePath, ...course, ...again });
+      return { ...lesson, lesson };
+    }
   }
 }
 
