@@ -90,7 +90,8 @@ async function enter(
     ...store,
     leagues: [...store.leagues.filter(({ code }) => code !== league.code), league],
   }));
-  void pushWeeklyXpNow();
+  // Else the user would find themselves in the ranking without what they have earned.
+  await pushWeeklyXpNow();
   return { ok: true, ...league };
 }
 

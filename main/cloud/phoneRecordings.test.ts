@@ -54,6 +54,13 @@ async function told(): Promise<MobileRecordingRecord[]> {
   return records;
 }
 
+/** Then the window is asked to have it read. */
+function transcribed(sessionId: string): Promise<void> {
+  const afterStop = { transcribe: false, summarize: true, extract: true };
+  const asked = ['recording:afterStopPipeline', { sessionId, afterStop, language: null }];
+  return vi.waitFor(() => expect(vi.mocked(emitEvent).mock.calls).toContainEqual(asked), 20_000);
+}
+
 test('a recording arrives once, whole after a broken line, in its folder, and is transcribed', async () => {
   const folder = await createFolder({ name: 'Oceans', kind: 'manual', space: 'study' });
   const sessionId = '20260302T101500-abc123';
@@ -80,15 +87,7 @@ test('a recording arrives once, whole after a broken line, in its folder, and is
     importedAt: expect.any(String),
   });
   expect((await readFolders()).folders).toMatchObject([{ sessionIds: [sessionId] }]);
-  await vi.waitFor(
-    () =>
-      expect(emitEvent).toHaveBeenCalledWith('recording:afterStopPipeline', {
-        sessionId,
-        afterStop: { transcribe: false, summarize: true, extract: true },
-        language: null,
-      }),
-    20_000,
-  );
+  await transcribed(sessionId);
   expect((await readTranscript(sessionId))!.utterances[0]!.text).toBe('shall we begin');
 
   // The phone may tell of it again before it hears the outcome.
@@ -116,4 +115,5 @@ test('an account that is no longer accepted costs no attempt', async () => {
   for (let pass = 0; pass < 6; pass++) expect(await told()).toEqual([]);
   service.trouble = () => undefined;
   expect(await told()).toMatchObject([{ status: 'imported' }]);
+  await transcribed(record.sessionId);
 });

@@ -1,3 +1,4 @@
+import { platform } from '../../../platform';
 import type { ChannelReply } from '../../../shared/contracts';
 import { can } from '../../../shared/editions';
 import { type MobileRecordingRecord, RECORDING_SYNC_KIND } from '../../../shared/records';
@@ -98,7 +99,8 @@ export function syncNow(): Promise<void> {
 }
 
 async function runCycle(): Promise<void> {
-  if (!(await accountToken())) return;
+  // With two programs on the same folder, the first one syncs.
+  if (platform.app.sharesUserData() || !(await accountToken())) return;
   const { queue, pushed } = await readSyncState();
   // What waits already is not read again. But it, too, may have been deleted meanwhile, or have left
   // the study space: then it must not go out any more.

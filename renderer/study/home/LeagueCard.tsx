@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { can } from '../../../shared/editions';
 import type { BadgeTier } from '../../../shared/gamification';
@@ -10,6 +10,7 @@ import { useLoaded } from '../../data/useLoaded';
 import { CopyButton } from '../../parts/CopyButton';
 import { ToolButton } from '../../parts/ToolButton';
 import { Button } from '../../ui/Button';
+import { leadFocusTo } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import { ErrorLine } from '../../ui/messages';
 import { BadgeMedallion } from '../BadgeMedallion';
@@ -31,11 +32,20 @@ function Leagues() {
   const active = leagues.find(({ code }) => code === chosen) ?? leagues[0];
 
   const show = async (code: string | null) => {
+    hasMoved.current = true;
     await readAgain();
     setChosen(code);
   };
+  // With the first league, and with the last one, the button goes that was pressed.
+  const card = useRef<HTMLDivElement>(null);
+  const hasMoved = useRef(false);
+  const hasLeague = active !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever that changes
+  useEffect(() => {
+    if (hasMoved.current) leadFocusTo(card.current?.querySelector('button'));
+  }, [hasLeague]);
   return (
-    <>
+    <div ref={card} className={styles.card}>
       {active ? (
         <League
           league={active}
@@ -75,7 +85,7 @@ function Leagues() {
         defaultName={state?.displayName ?? ''}
         onJoined={({ code }) => void show(code)}
       />
-    </>
+    </div>
   );
 }
 
