@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import i18n from '../data/i18n';
 import { useOnLeave } from '../data/useOnLeave';
 import { cn } from '../ui/cn';
+import { moveFocusOn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import styles from './EditableText.module.css';
@@ -50,7 +51,7 @@ export function EditableText({
   };
   const end = (takesFocus: boolean) => {
     setDraft(null);
-    if (takesFocus) requestAnimationFrame(() => text.current?.focus());
+    if (takesFocus) requestAnimationFrame(() => moveFocusOn(null, text.current));
   };
   const commit = async (takesFocus = false) => {
     if (draft === null || saves.current) return;

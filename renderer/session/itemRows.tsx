@@ -10,6 +10,7 @@ import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
 import { workItemStartSec } from '../parts/workItemStartSec';
 import { Checkbox } from '../ui/fields';
+import { moveFocusOn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import { formatMmSs } from './formats';
@@ -177,7 +178,7 @@ function Item({
   const removeRow = async () => {
     const next = row.current?.nextElementSibling ?? row.current?.previousElementSibling;
     await remove.onClick();
-    next?.querySelector('input')?.focus();
+    moveFocusOn(row.current, next?.querySelector('input'));
   };
   // A task is told by who and when, a decision by its reason: that comes first.
   const noteText = note.text && (

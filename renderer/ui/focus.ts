@@ -37,6 +37,11 @@ export function leadFocusTo(element: HTMLElement | null | undefined): void {
   }
 }
 
+/** When work is done that began in `area`. Who has gone on to something else meanwhile stays there. */
+export function moveFocusOn(area: HTMLElement | null, next: HTMLElement | null | undefined): void {
+  if (isFocusLost() || area?.contains(document.activeElement)) next?.focus();
+}
+
 /**
  * Keeps the keyboard's place in an area whose controls are switched off while they work, or go away when
  * they are done: the first get the focus back, the others leave it to `next`, or to the heading of their

@@ -8,6 +8,7 @@ import { FailureLine } from '../../parts/FailureLine';
 import { ToolButton } from '../../parts/ToolButton';
 import { workItemStartSec } from '../../parts/workItemStartSec';
 import { cn } from '../../ui/cn';
+import { moveFocusOn } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import { formatMmSs } from '../formats';
 import { OverviewCard } from '../OverviewCard';
@@ -119,7 +120,7 @@ export function LegalItemRow({
     setFailure(null);
     try {
       await run();
-      if (isByKey) place?.querySelector<HTMLElement>('[role=button]')?.focus();
+      if (isByKey) moveFocusOn(row.current, place?.querySelector<HTMLElement>('[role=button]'));
     } catch (failure) {
       setFailure(failure);
     }
