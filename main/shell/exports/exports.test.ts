@@ -16,7 +16,8 @@ const MINUTES = `# Minutes
 
 | Port | Opens |
 *In short*
-See [the plan](https://example.com) and _wait_.`;
+See [the plan](https://example.com) and _wait_.
+***Read*** plan_2024_final.pdf, 2 * 3 * 4 m, and draft\\_1.`;
 
 test('minutes become a Word file with headings, levels, ticks and spans', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'orbelo-word-'));
@@ -37,6 +38,7 @@ test('minutes become a Word file with headings, levels, ticks and spans', async 
       '| Port | Opens |',
       '[i]In short',
       'See the plan and [i]wait.',
+      '[b][i]Read plan_2024_final.pdf, 2 * 3 * 4 m, and draft_1.',
     ]);
   } finally {
     await rm(folder, { recursive: true, force: true });

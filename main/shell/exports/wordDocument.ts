@@ -2,12 +2,14 @@ import {
   Document,
   HeadingLevel,
   type IParagraphOptions,
+  type IRunOptions,
   type IStylesOptions,
   LineRuleType,
   Packer,
   Paragraph,
   TextRun,
 } from 'docx';
+import { Lexer, type Token } from 'marked';
 import { DEFAULT_HEADING_COLOR } from '../../../shared/choices';
 
 const FONT = 'Calibri';
@@ -80,25 +82,29 @@ export function bulletLevels() {
   };
 }
 
-const SPAN = /\*\*([^*]+)\*\*|__([^_]+)__|\*([^*]+)\*|_([^_]+)_|`([^`]+)`/g;
-
-/** Spans don't nest; a link leaves its text. */
 function inlineRuns(source: string): TextRun[] {
-  const text = source.replace(/\[([^\]]*)\]\([^)]*\)/g, '$1');
-  const runs: TextRun[] = [];
-  let end = 0;
-  for (const match of text.matchAll(SPAN)) {
-    const [whole, strong, alsoStrong, slanted, alsoSlanted, code] = match;
-    if (match.index > end) runs.push(new TextRun(text.slice(end, match.index)));
-    end = match.index + whole.length;
-    const bold = strong ?? alsoStrong;
-    const italics = slanted ?? alsoSlanted;
-    if (bold) runs.push(new TextRun({ text: bold, bold: true }));
-    else if (italics) runs.push(new TextRun({ text: italics, italics: true }));
-    else runs.push(new TextRun({ text: code, font: CODE_FONT }));
-  }
-  if (end < text.length) runs.push(new TextRun(text.slice(end)));
-  return runs;
+  return runsOf(Lexer.lexInline(source));
+}
+
+/** A link leaves its text. Marks that mean nothing here, as in "2 * 3" or "plan_2024_final", stay. */
+function runsOf(tokens: Token[], style: IRunOptions = {}): TextRun[] {
+  return tokens.flatMap((token) => {
+    switch (token.type) {
+      case 'strong':
+        return runsOf(token.tokens ?? [], { ...style, bold: true });
+      case 'em':
+        return runsOf(token.tokens ?? [], { ...style, italics: true });
+      case 'link':
+        return runsOf(token.tokens ?? [], style);
+      case 'codespan':
+        return new TextRun({ ...style, text: token.text, font: CODE_FONT });
+      case 'escape':
+      case 'image':
+        return new TextRun({ ...style, text: token.text });
+      default:
+        return new TextRun({ ...style, text: token.raw });
+    }
+  });
 }
 
 /** Sizes in half points, spacing in twentieths of a point. */
