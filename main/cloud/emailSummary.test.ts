@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
 import { createPerson } from '../store/directory';
 import { document, mention, writeSession } from '../store/testSessions';
-import { buildBody, emailSummary, emailSummaryToSelf, markdownToPlainText } from './emailSummary';
+import { buildBody, emailSummary, emailSummaryToSelf } from './emailSummary';
 
 const opened = vi.spyOn(platform.system, 'openAddress').mockResolvedValue();
 vi.spyOn(platform.system, 'copyText').mockResolvedValue();
@@ -45,11 +45,6 @@ test('a cut never splits a character', () => {
   for (let room = 200; room < 260; room++) {
     expect(encodeURIComponent(buildBody('👍'.repeat(40), room)).length).toBeLessThanOrEqual(room);
   }
-});
-
-test('markdown becomes plain lines', () => {
-  const text = '> Quote\n\n\n1. One\n\n  + [Two](https://a.b) ![x](y)\n```sh\nrun\n```\n_so_';
-  expect(markdownToPlainText(text)).toBe('Quote\r\n\r\n1. One\r\n- Two (https://a.b)\r\nrun\r\nso');
 });
 
 test('the account service gets the whole summary, and its refusal becomes a sentence', async () => {

@@ -42,12 +42,12 @@ export async function emailSummary({
   const draft = DRAFTS[provider ?? (await getSettings()).emailProvider ?? 'mailto'];
   const prefix = draft.prefix(to, title);
   const room = draft.maxChars - prefix.length;
-  let text = markdownToPlainText(summary);
+  let text = await mailText(summary);
   if (text && encodedLength(INTRO + text + OUTRO) > room) {
     if (!condense) return { opened: false, recipients: to.length, tooLong: true };
     // What can't be condensed is cut.
     const shorter = await condenseForEmail(sessionId, summary, room).catch(() => '');
-    if (shorter) text = markdownToPlainText(shorter);
+    if (shorter) text = await mailText(shorter);
   }
   const url = prefix + encodeURIComponent(buildBody(text, room));
   // For whoever has no mail program.
@@ -66,7 +66,7 @@ export async function emailSummaryToSelf(
   const token = await accountToken();
   if (!token) return { sent: false, reason: 'not-registered' };
   const { title, summary } = await readTexts(sessionId);
-  const text = markdownToPlainText(summary);
+  const text = await mailText(summary);
   if (!text) return { sent: false, reason: 'no-summary' };
   return sendToSelf({ token, subject: title, text: INTRO + text + OUTRO });
 }
@@ -154,21 +154,11 @@ export function buildBody(text: string, room: number): string {
   return INTRO + kept + CUT_MARK + OUTRO;
 }
 
-export function markdownToPlainText(markdown: string): string {
-  const text = markdown
-    .replace(/```[^\n]*\n([\s\S]*?)```/g, (_, code: string) => code.trim())
-    .replace(/`([^`]+)`/g, '$1')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
-    .replace(/\[([^\]]*)\]\(([^)]*)\)/g, '$1 ($2)')
-    .replace(/^\s{0,3}#{1,6}\s+/gm, '')
-    .replace(/^\s{0,3}> ?/gm, '')
-    .replace(/^\s*[-*+]\s+/gm, '- ')
-    .replace(/(\*\*|__)(.+?)\1/g, '$2')
-    .replace(/([*_])(.+?)\1/g, '$2')
-    .replaceAll('\r\n', '\n')
-    .replace(/\n{3,}/g, '\n\n');
-  const lines = text.split('\n').map((line) => line.trimEnd());
-  return lines.join('\r\n').trim();
+/** Mail has line ends of its own. */
+async function mailText(markdown: string): Promise<string> {
+  // What reads markdown takes a moment to load, which no start should wait for.
+  const { markdownToPlainText } = await import('../../shared/plainText');
+  return markdownToPlainText(markdown).replaceAll('\n', '\r\n');
 }
 
 async function condenseForEmail(sessionId: string, summary: string, room: number): Promise<string> {

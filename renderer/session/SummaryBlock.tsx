@@ -5,7 +5,7 @@ import { CopyButton } from '../parts/CopyButton';
 import { type Eta, EtaBar } from '../parts/EtaBar';
 import { FailureLine } from '../parts/FailureLine';
 import { MarkdownView } from '../parts/MarkdownView';
-import { markdownToPlainText } from '../parts/plainText';
+import { toPlainText } from '../parts/plainText';
 import { ToolButton } from '../parts/ToolButton';
 import { wordAtPoint } from '../parts/wordAtPoint';
 import { Button } from '../ui/Button';
@@ -87,7 +87,7 @@ export function SummaryBlock({
         {summary && (
           <>
             <CopyButton
-              getText={() => (mode === 'raw' ? summary : markdownToPlainText(summary))}
+              getText={() => (mode === 'raw' ? summary : toPlainText(summary))}
               title={t(
                 mode === 'raw'
                   ? 'session.summaryPanel.copyMarkdown'

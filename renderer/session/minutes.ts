@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { PersonWire } from '../../shared/contracts/directory';
 import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
-import { markdownToPlainText } from '../parts/plainText';
+import { toPlainText } from '../parts/plainText';
 import type { DecisionList, MentionList, TaskList } from './page';
 
 export interface MinutesOptions {
@@ -29,7 +29,7 @@ export function buildMinutes(options: MinutesOptions): string {
   ]
     .filter(Boolean)
     .join('\n\n');
-  return view === 'raw' ? markdown : markdownToPlainText(markdown);
+  return view === 'raw' ? markdown : toPlainText(markdown);
 }
 
 export function tasksToPlainText(tasks: readonly TaskItemWire[] = []): string {

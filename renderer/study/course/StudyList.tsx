@@ -5,7 +5,7 @@ import { type ArtifactType, artifactTypeName } from '../../data/artifactTypes';
 import { invoke } from '../../data/bridge';
 import { formatMoment } from '../../data/format';
 import { useAiStatus } from '../../parts/AiStatus';
-import { markdownToPlainText } from '../../parts/plainText';
+import { toPlainText } from '../../parts/plainText';
 import { ArtifactFields } from '../../session/ArtifactList';
 import { Button } from '../../ui/Button';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../../ui/Dialog';
@@ -117,7 +117,7 @@ function StudyListItem({
                 onClick={() => onOpenSession(other.sessionId, other.atSec)}
               >
                 <small>{artifactTypeName(artifactTypeId, types, t)}</small>
-                {markdownToPlainText(
+                {toPlainText(
                   headOf(
                     other,
                     types.find(({ id }) => id === artifactTypeId),
