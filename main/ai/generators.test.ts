@@ -140,6 +140,16 @@ test('new cards take new numbers; the user’s own and annotated ones stay', asy
   expect(await draw()).toEqual(redrawn);
 });
 
+test('two hearings are two deadlines, and one that was heard twice is one', async () => {
+  const days = ['2026-03-01', '2026-05-01', '2026-03-01'];
+  await sessionWith(
+    'court',
+    days.map((day) => `Hearing on ${day}`),
+  );
+  const { artifact } = await generateArtifact('court', 'case_deadlines');
+  expect(artifact.items.map(({ fields }) => fields.date)).toEqual(days.slice(0, 2));
+});
+
 test('a reading follows its lens; a step that fails does not stop the next', async () => {
   await sessionWith('lecture', ['Boats float on water']);
   model.misbehave('blank'); // the summary

@@ -63,8 +63,8 @@ export async function generateArtifact(
   }
 
   const empty = () => emptyArtifact(sessionId, artifactTypeId, extractionId);
-  // One link of a map begins where another one does, so there an item is known by all it says.
-  const knownBy = artifactTypeId === 'concept_relations' ? keys : keys.slice(0, 1);
+  // One link of a map begins where another one does, and a case can have two hearings.
+  const knownBy = artifactTypeId === 'concept_relations' ? keys : [...keys.slice(0, 1), 'date'];
   await ensureExtractionDir(sessionId, extractionId);
   const path = artifactPath(sessionId, extractionId, `${artifactTypeId}.json`);
   const artifact = await changeJson(
@@ -78,7 +78,7 @@ export async function generateArtifact(
         isUsers: ({ added, dismissed, reviewed, fields }) =>
           added || dismissed || reviewed || (fields.note && !keys.includes('note')),
         nameOf: ({ fields }) =>
-          knownBy.some((key) => fields[key])
+          fields[keys[0]!]
             ? JSON.stringify(knownBy.map((key) => fields[key]?.toLowerCase()))
             : null,
       }),

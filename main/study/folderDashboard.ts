@@ -71,14 +71,19 @@ function fill(section: Section, items: FolderItem[]): DashboardSection {
   };
 }
 
-/** What was said of it last, where it was first said. */
+/** What was said of it last, where it was first said. One reading can tell of two hearings. */
 function mergeSame(items: FolderItem[], field: string): FolderItem[] {
-  const merged = new Map<unknown, FolderItem>();
+  const merged = new Map<unknown, FolderItem[]>();
   for (const one of items) {
-    const text = token(one.item.fields[field]).replace(/\s+/g, ' ');
-    merged.set(text || one, one);
+    const text = token(one.item.fields[field]).replace(/\s+/g, ' ') || one;
+    const known = merged.get(text)?.filter((other) => isOfOneReading(one, other)) ?? [];
+    merged.set(text, [...known, one]);
   }
-  return [...merged.values()];
+  return [...merged.values()].flat();
+}
+
+function isOfOneReading(one: FolderItem, other: FolderItem): boolean {
+  return one.sessionId === other.sessionId && one.extractionId === other.extractionId;
 }
 
 function token(text = ''): string {

@@ -46,6 +46,7 @@ test('the dashboard of a case holds what its latest meetings know', async () => 
     {
       'case_deadlines.json': artifact('second', 'case_deadlines', [
         { description: 'Hearing', date: '2026-03-01' },
+        { description: 'Hearing', date: '2026-05-01' },
         { description: 'send the defence ', date: '2026-02-20' },
       ]),
       'case_documents.json': artifact('second', 'case_documents', [
@@ -60,7 +61,15 @@ test('the dashboard of a case holds what its latest meetings know', async () => 
     section.items.map(({ key, fields }) => `${key} ${Object.values(fields)[0]}`),
   ]);
   expect(shown).toEqual([
-    ['deadlines', ['second:a1 send the defence ', 'second:a0 Hearing', 'first:a1 Call the court']],
+    [
+      'deadlines',
+      [
+        'second:a2 send the defence ',
+        'second:a0 Hearing',
+        'second:a1 Hearing',
+        'first:a1 Call the court',
+      ],
+    ],
     ['documents', ['first:a1 Will']],
     ['developments', ['second:a0 New']],
   ]);

@@ -269,14 +269,17 @@ function linesIn(prompt: string): Line[] {
   return [...prompt.matchAll(/^- (.+)$/gm)].map(([, text]) => ({ text: text! }));
 }
 
-/** An item for each line that says the like, known by the line's words. One that is cited is invented. */
+/**
+ * An item for each line that says the like, known by the line's words, with the day that ends it. One
+ * that is cited is invented.
+ */
 function items(lines: Line[], said: RegExp, member: string): string {
   const found = lines.filter(({ text }) => said.test(text));
   return JSON.stringify(
-    found.map(({ id, text }) => ({
-      [member]: text.replace(/^[^:]+: /, ''),
-      sources: [`[${id}]`, 'u999999'],
-    })),
+    found.map(({ id, text }) => {
+      const [, said, date] = /^(?:[^:]+: )?(.+?)(?: on (\d{4}-\d\d-\d\d))?$/.exec(text)!;
+      return { [member]: said, ...(date && { date }), sources: [`[${id}]`, 'u999999'] };
+    }),
   );
 }
 
