@@ -43,7 +43,8 @@ export function FailureSentence({
         </>
       }
     >
-      {within ? t(within, { error: sentence ? t(sentence) : '' }) : t(sentence ?? otherwise)}
+      {within && t(within, { error: sentence ? t(sentence) : '' })}
+      {!within && (sentence ? t(sentence) : <span className="sentence">{t(otherwise)}</span>)}
     </ErrorLine>
   );
 }
