@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { atomicWriteFile, copyAside, inTurn } from '../../core/files';
+import { coalescedAtomicWrite, copyAside } from '../../core/files';
 import { readJson, userDataFile } from '../../store/foundations';
 import { jsonWithItems, SyncItem } from './transport';
 
@@ -16,25 +16,23 @@ export type SyncState = z.infer<typeof SyncState>;
 /** Kept in memory: with a queue of transcripts it is too large to be read each time. */
 let held: SyncState | undefined;
 
-export function readSyncState(): Promise<SyncState> {
-  return inTurn(path(), load);
-}
-
-/** A change that can't be written holds as long as the program runs, and comes with the next one. */
-export function updateSyncState(change: (state: SyncState) => SyncState): Promise<void> {
-  return inTurn(path(), async () => {
-    held = change(await load());
-    const { queue, ...rest } = held;
-    await atomicWriteFile(path(), jsonWithItems(rest, 'queue', queue));
-  });
-}
-
-async function load(): Promise<SyncState> {
+export async function readSyncState(): Promise<SyncState> {
   if (held) return held;
   const read = await readJson(path(), SyncState);
   if (read.state === 'invalid') await copyAside(path());
-  held = read.state === 'ok' ? read.value : SyncState.parse({});
+  held ??= read.state === 'ok' ? read.value : SyncState.parse({});
   return held;
+}
+
+/**
+ * Holds at once, and settles when it is on the disk. A change that can't be written holds as long as
+ * the program runs, and is written with the next one.
+ */
+export async function updateSyncState(change: (state: SyncState) => SyncState): Promise<void> {
+  await readSyncState();
+  held = change(held!);
+  const { queue, ...rest } = held;
+  await coalescedAtomicWrite(path(), jsonWithItems(rest, 'queue', queue));
 }
 
 function path(): string {

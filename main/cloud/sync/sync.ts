@@ -47,11 +47,12 @@ export async function isSyncEnabled(): Promise<boolean> {
 /** What was queued and what the service has stay known, so that it goes on from there. */
 export async function setSyncEnabled(enabled: boolean): Promise<void> {
   if (!can('contentSync')) return;
+  const stored = updateSyncState((state) => ({ ...state, enabled }));
   if (!enabled) {
     traffic.abort();
     traffic = new AbortController();
   }
-  await updateSyncState((state) => ({ ...state, enabled }));
+  await stored;
   if (enabled) void syncNow();
 }
 
@@ -84,7 +85,7 @@ let soon: NodeJS.Timeout | undefined;
 export function scheduleSync(): void {
   if (!can('contentSync')) return;
   clearTimeout(soon);
-  soon = setTimeout(syncNow, AFTER_CHANGE_MS);
+  soon = setTimeout(syncNow, AFTER_CHANGE_MS).unref();
 }
 
 /** Does nothing while sync is off. Never fails: what could not be sent waits for the next time. */
