@@ -1,7 +1,6 @@
 import { readFile, rm, writeFile } from 'node:fs/promises';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { can } from '../../shared/editions';
-import { type CloudService, startCloudService } from '../../test/standIn/cloud/service';
 import { userDataFile } from '../store/foundations';
 import { awardForStudyEvent, studyAwards } from '../study/gamification';
 import {
@@ -13,24 +12,15 @@ import {
   scheduleLeagueReport,
   setDisplayName,
 } from './leagues';
+import { cloudForTests, signIn } from './testCloud';
 
 vi.mock('../../shared/editions', { spy: true });
 
-let service: CloudService;
-beforeAll(async () => {
-  service = await startCloudService();
-  return () => service.stop();
-});
+const service = cloudForTests();
 beforeEach(async () => {
   await rm(userDataFile('social.json'), { force: true });
   service.trouble = () => undefined;
-  signInAs('ada');
 });
-afterAll(() => vi.unstubAllEnvs());
-
-function signInAs(user?: string): void {
-  for (const [name, value] of Object.entries(service.environment(user))) vi.stubEnv(name, value);
-}
 
 test('a burst of awards is reported once, ten seconds after the first, and only to a league', async () => {
   const { reports } = service.leagues;
@@ -68,7 +58,7 @@ test('friends race under their names, and a league is left here also without the
   expect(leagues.map((league) => league.code)).toEqual([own.ok && own.code, code]);
   expect(displayName).toBe(state.displayName);
 
-  signInAs();
+  signIn(service);
   await leaveLeague(code);
   expect((await getSocialState()).leagues).toHaveLength(1);
   expect(await getLeague(code)).toEqual({ ok: false, error: 'no_identity' });

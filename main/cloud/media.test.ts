@@ -1,23 +1,15 @@
 import { chmod, readdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type CloudService, startCloudService } from '../../test/standIn/cloud/service';
+import { afterEach, expect, test, vi } from 'vitest';
 import { say } from '../../test/standIn/speech';
 import { recordSpeech } from '../recording/sound/testSpeech';
 import { userDataFile } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
 import { getMediaUsage, removeSessionMedia, uploadSessionAudio } from './media';
+import { cloudForTests } from './testCloud';
 
-let service: CloudService;
-beforeAll(async () => {
-  service = await startCloudService();
-  return () => service.stop();
-});
-beforeEach(() => {
-  for (const [name, value] of Object.entries(service.environment('ada'))) vi.stubEnv(name, value);
-});
+const service = cloudForTests();
 afterEach(() => vi.restoreAllMocks());
-afterAll(() => vi.unstubAllEnvs());
 
 /** An encoder of macOS that refuses to be given a bit rate. */
 async function runOnMac(): Promise<void> {

@@ -1,8 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { MobileRecordingRecord } from '../../shared/records';
-import { type CloudService, startCloudService } from '../../test/standIn/cloud/service';
 import { installStandInModel, STAND_IN_RECOGNISER } from '../../test/standIn/recogniser';
 import { say, speechSamples } from '../../test/standIn/speech';
 import { emitEvent } from '../core/ipc';
@@ -12,22 +11,18 @@ import { createFolder, readFolders } from '../store/folders';
 import { sessionDir, userDataFile } from '../store/foundations';
 import { listSessionMeta, readSession } from '../store/sessions';
 import { importPendingRecordings, queuePulledRecordings } from './phoneRecordings';
+import { cloudForTests } from './testCloud';
 
 vi.mock('../core/ipc', { spy: true });
 
-let service: CloudService;
+const service = cloudForTests();
 beforeAll(async () => {
-  service = await startCloudService();
   await installStandInModel(userDataFile());
-  return () => service.stop();
 });
 beforeEach(() => {
-  for (const [name, value] of Object.entries(service.environment('ada'))) vi.stubEnv(name, value);
   vi.stubEnv('ORBELO_WHISPER_CLI', STAND_IN_RECOGNISER);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  service.trouble = () => undefined;
 });
-afterAll(() => vi.unstubAllEnvs());
 
 function recording(sessionId: string, sound: Buffer): MobileRecordingRecord {
   service.media.blobs.set(`ada/${sessionId}/audio`, sound);

@@ -1,19 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type CloudService, startCloudService } from '../../../test/standIn/cloud/service';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cloudForTests } from '../testCloud';
 import { SyncEngine, type SyncProgress } from './engine';
 import { createTransport, type SyncItem } from './transport';
 
-let service: CloudService;
-beforeAll(async () => {
-  service = await startCloudService();
-  return () => service.stop();
-});
+const service = cloudForTests();
 beforeEach(() => {
-  for (const [name, value] of Object.entries(service.environment('ada'))) vi.stubEnv(name, value);
-  service.trouble = () => undefined;
   service.sync.pushes = [];
 });
-afterAll(() => vi.unstubAllEnvs());
 
 function engineWith(queue: SyncItem[]) {
   let progress: SyncProgress = { cursor: 0, queue };

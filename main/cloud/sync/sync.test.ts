@@ -1,28 +1,20 @@
 import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { can } from '../../../shared/editions';
 import { defaultProfile } from '../../../shared/gamification';
-import { type CloudService, startCloudService } from '../../../test/standIn/cloud/service';
 import { sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
 import { updateSessionRecord } from '../../store/sessionFolder';
 import { writeSession } from '../../store/testSessions';
 import { getProfile } from '../../study/gamification';
 import { readFolderQuizAttempts, readQuizAttempts } from '../../study/quiz/attempts';
 import { artifact } from '../../study/testArtifacts';
+import { cloudForTests } from '../testCloud';
 import { isSyncEnabled, pairCreate, setSyncEnabled, syncNow } from './sync';
 
 vi.mock('../../../shared/editions', { spy: true });
 
-let service: CloudService;
-beforeAll(async () => {
-  service = await startCloudService();
-  return () => service.stop();
-});
-beforeEach(() => {
-  for (const [name, value] of Object.entries(service.environment('ada'))) vi.stubEnv(name, value);
-});
-afterAll(() => vi.unstubAllEnvs());
+const service = cloudForTests();
 
 /** What the phone sees of a session: its kinds of items, those that were deleted marked so. */
 function phoneSees(sessionId: string): string[] {
