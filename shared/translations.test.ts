@@ -40,7 +40,7 @@ describe('a translator', () => {
     { key: 'quiz.progress.attempts', values: { count: 2 }, text: '2 attempts' },
     { key: 'quiz.progress.attempts', values: { count: 0 }, text: '0 attempts' },
     { key: 'quiz.progress.attempts_one', values: { count: 5 }, text: '5 attempt' },
-    { key: 'reminders.due', values: { count: 1 }, text: 'You have 1 cards due today.' },
+    { key: 'reminders.due', values: { count: 1 }, text: 'You have 1 card due today.' },
     {
       key: 'folder.openNamed',
       values: { name: '<b> & $t(nav.people) {{name}}' },

@@ -11,7 +11,11 @@ export interface ShownFailure {
   /** The key of what to say when the failure has no sentence of its own. */
   otherwise?: TextKey;
   /** The key of a sentence that takes this one in, as `{{error}}`. */
-  within?: 'quiz.generationFailed' | 'quiz.gradingFailed';
+  within?:
+    | 'quiz.generationFailed'
+    | 'quiz.gradingFailed'
+    | 'quiz.savingFailed'
+    | 'study.flashcardReview.gradeFailed';
 }
 
 /** Any failure as one plain sentence, with the program's own words behind it. */

@@ -126,6 +126,7 @@ const decks: TestDeck = {
     Art: [
       ['Q <img src=gone.png>', 'A'],
       ['', ''],
+      ['{{c1::Ebb\nand {{c2::flood}}}} alternate'],
     ],
   },
   media: { 'a b.jpg': 'a picture', 'moo.mp3': 'a sound' },
@@ -134,7 +135,7 @@ const decks: TestDeck = {
 test.each(['old', 'new'] as const)('a deck file of the %s format', async (format) => {
   const filePath = await writeDeckFile(`${format}.apkg`, decks, format);
   const { folderId, ...result } = await importAnkiDeck({ filePath, courseName: format });
-  expect(result).toMatchObject({ deckCount: 2, cardCount: 3, mediaCount: 2, skippedMedia: 1 });
+  expect(result).toMatchObject({ deckCount: 2, cardCount: 4, mediaCount: 2, skippedMedia: 1 });
   const { folders } = await readFolders();
   const course = folders.find(({ id }) => id === folderId);
   const [art, biology] = course?.kind === 'manual' ? course.sessionIds : [];
@@ -164,7 +165,10 @@ test.each(['old', 'new'] as const)('a deck file of the %s format', async (format
   ]);
   const picture = join(sessionDir(biology!), 'anki-media/0-a_20b.jpg');
   expect(await readFile(picture, 'utf8')).toBe('a picture');
-  expect(await cardsOf(art!)).toMatchObject([{ fields: { front: 'Q', back: 'A' } }]);
+  expect(await cardsOf(art!)).toMatchObject([
+    { fields: { front: 'Q', back: 'A' } },
+    { fields: { front: '[…] alternate', back: 'Ebb\nand flood alternate' } },
+  ]);
 });
 
 test('a deck file that is none, damaged or empty is refused', async () => {

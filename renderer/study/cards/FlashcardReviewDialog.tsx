@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
+import { FailureSentence } from '../../parts/FailureSentence';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { Desk } from '../Desk';
@@ -18,6 +19,7 @@ import { CardNote } from './CardNote';
 import { CardSource } from './CardSource';
 import { FlashcardFace } from './FlashcardFace';
 import {
+  afterFailure,
   afterGrade,
   afterStep,
   isGradable,
@@ -61,6 +63,7 @@ function ReviewDesk({
 }) {
   const { t } = useTranslation();
   const [review, setReview] = useState(() => startReview(cards));
+  const [gradeError, setGradeError] = useState<unknown>(null);
   const { order, position, isTurned, reviewed } = review;
   const card = order[position];
   const canGrade = card !== undefined && isGradable(card);
@@ -70,8 +73,14 @@ function ReviewDesk({
     if (!canGrade) return;
     const { sessionId, itemKey } = card;
     invoke('study:grade', { sessionId, itemKey, rating }).then(
-      () => onGraded?.(),
-      (failure) => console.warn('[review] a grade was not kept:', failure),
+      () => {
+        setGradeError(null);
+        onGraded?.();
+      },
+      (failure) => {
+        setGradeError(failure);
+        setReview((review) => afterFailure(review, card));
+      },
     );
     setReview(afterGrade(review, rating));
   };
@@ -103,6 +112,9 @@ function ReviewDesk({
       below={card && <ProgressLine value={position} total={order.length} />}
       onClose={onClose}
     >
+      {Boolean(gradeError) && (
+        <FailureSentence of={gradeError} within="study.flashcardReview.gradeFailed" />
+      )}
       {card ? (
         <CardOnDesk
           key={keyOf(card)}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { afterGrade, afterStep, type ReviewCard, startReview, withNote } from './review';
+import { afterFailure, afterGrade, afterStep, type ReviewCard, startReview, withNote } from './review';
 
 const cards: ReviewCard[] = ['a', 'b', 'c'].map((id) => ({
   id,
@@ -19,6 +19,13 @@ test('a card that was not remembered comes back last, with the note it got meanw
   review = afterGrade(review, 3);
   expect(review).toMatchObject({ position: 4, reviewed: 4 });
   expect(afterGrade(review, 1)).toBe(review);
+});
+
+test('a card whose grade was not kept comes back once', () => {
+  const last = afterGrade(afterGrade(afterGrade(startReview(cards), 3), 3), 3);
+  const again = afterFailure(last, cards[2]!);
+  expect(again.order[again.position]).toBe(cards[2]);
+  expect(afterFailure(again, cards[2]!)).toBe(again);
 });
 
 test('looking through cards ends at the first and at the last', () => {

@@ -57,6 +57,13 @@ export function afterGrade(review: Review, rating: Rating): Review {
   };
 }
 
+/** What was answered, but not kept, comes back too. */
+export function afterFailure(review: Review, card: ReviewCard): Review {
+  const { order, position } = review;
+  const isAhead = order.slice(position).some((one) => keyOf(one) === keyOf(card));
+  return isAhead ? review : { ...review, order: [...order, card] };
+}
+
 export function afterStep(review: Review, step: 1 | -1): Review {
   const position = review.position + step;
   if (position < 0 || position >= review.order.length) return review;

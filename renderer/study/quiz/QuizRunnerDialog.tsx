@@ -56,7 +56,18 @@ export function QuizRunnerDialog({
           </Button>
         </>
       )}
-      {phase === 'results' && <QuizResults answers={answers} onClose={close} takesFocus />}
+      {phase === 'results' && (
+        <>
+          {Boolean(state.saveError) && (
+            <FailureSentence of={state.saveError} within="quiz.savingFailed">
+              <Button variant="outline" size="sm" onClick={run.saveAgain}>
+                {t('quiz.retry')}
+              </Button>
+            </FailureSentence>
+          )}
+          <QuizResults answers={answers} onClose={close} takesFocus />
+        </>
+      )}
       {(phase === 'question' || phase === 'grading' || phase === 'feedback') && (
         <Question run={run} state={state} isLast={planned !== null && index + 1 >= planned} />
       )}

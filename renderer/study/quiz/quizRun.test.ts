@@ -152,7 +152,7 @@ test('two failed batches end the wait: without questions in an error, else in th
   expect(begun.get().phase).toBe('results');
 });
 
-test('a quiz that is stopped keeps the answers so far, once', async () => {
+test('a quiz that is stopped keeps the answers so far, once; after a failure when asked again', async () => {
   const run = begin({ endless: true });
   await requests[0]!.answer(batch(...'abcdefghijk'));
   expect(requests[0]!.input.count).toBe(11);
@@ -167,6 +167,12 @@ test('a quiz that is stopped keeps the answers so far, once', async () => {
   expect(saved[0]!.input).toMatchObject({
     attempt: { extractionId: 'primary', total: 3, correct: 2, questionCount: 0, scorePct: 66.7 },
   });
+  await saved[0]!.fail('ENOSPC');
+  expect(run.get()).toMatchObject({ phase: 'results', saveError: new Error('ENOSPC') });
+  run.saveAgain();
+  expect(requests.at(-1)!.input).toEqual(saved[0]!.input);
+  await requests.at(-1)!.answer({ ok: true });
+  expect(run.get().saveError).toBeNull();
 });
 
 test('what arrives after the window of a quiz was closed changes nothing', async () => {

@@ -45,6 +45,8 @@ export interface QuizRunState {
   lastGrade: QuizGrade | null;
   /** Since the last answer. */
   followUpQueued: boolean;
+  /** Why the answers of the finished quiz weren't kept. */
+  saveError: unknown;
 }
 
 /** Questions kept ready beyond the one on screen, in endless mode. */
@@ -68,6 +70,8 @@ export interface QuizRun extends Pick<Store<QuizRunState>, 'get' | 'subscribe'> 
   next(): void;
   /** Ends the quiz with the answers so far, and keeps them. */
   finish(): void;
+  /** After a failure. */
+  saveAgain(): void;
   /** Settles once the answers of a finished quiz are kept. */
   saved(): Promise<void>;
 }
@@ -82,6 +86,7 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
     answers: [],
     lastGrade: null,
     followUpQueued: false,
+    saveError: null,
   });
   const change = (changes: Partial<QuizRunState>) => store.set({ ...store.get(), ...changes });
   const startedAt = new Date().toISOString();
@@ -91,6 +96,7 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
   let lastFailure: unknown = null;
   /** The user asked for the next question before it was there. */
   let isWaitingForNext = false;
+  let save: (() => Promise<unknown>) | null = null;
   let saving: Promise<void> | null = null;
 
   const current = () => store.get().queue[store.get().index];
@@ -285,9 +291,15 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
   function finish(): void {
     const { answers } = store.get();
     change({ phase: 'results' });
-    if (answers.length === 0) return;
-    saving ??= saveAttempt({ scope, config, startedAt, answers }).catch((error) =>
-      console.error(`[quiz] the attempt was not saved: ${error}`),
+    if (answers.length === 0 || save) return;
+    save = attemptOf({ scope, config, startedAt, answers });
+    keep();
+  }
+
+  function keep(): void {
+    saving = save!().then(
+      () => change({ saveError: null }),
+      (error) => change({ saveError: error }),
     );
   }
 
@@ -305,6 +317,7 @@ export function createQuizRun({ scope, config, genLang }: QuizRunOptions): QuizR
     answerOpen,
     next,
     finish,
+    saveAgain: keep,
     saved: async () => saving ?? undefined,
   };
 }
@@ -325,7 +338,8 @@ interface FinishedRun extends Pick<QuizRunOptions, 'scope' | 'config'> {
   answers: QuizAnswerRecord[];
 }
 
-async function saveAttempt({ scope, config, startedAt, answers }: FinishedRun): Promise<void> {
+/** Answers what sends it. Sent twice, it is still one attempt. */
+function attemptOf({ scope, config, startedAt, answers }: FinishedRun): () => Promise<unknown> {
   const common = {
     id: `qa-${Date.now().toString(36)}`,
     startedAt,
@@ -341,19 +355,17 @@ async function saveAttempt({ scope, config, startedAt, answers }: FinishedRun): 
     case 'session': {
       const { kind, ...reading } = scope;
       const attempt = { ...common, scope: kind, ...reading };
-      await invoke('quiz:saveAttempt', { sessionId: scope.sessionId, attempt });
-      return;
+      return () => invoke('quiz:saveAttempt', { sessionId: scope.sessionId, attempt });
     }
     case 'folder': {
       const { folderId } = scope;
       const attempt = { ...common, scope: scope.kind, folderId, lensId: 'student' };
-      await invoke('quiz:saveFolderAttempt', { folderId, attempt });
-      return;
+      return () => invoke('quiz:saveFolderAttempt', { folderId, attempt });
     }
     case 'space': {
       const { space } = scope;
       const attempt = { ...common, scope: scope.kind, space, lensId: 'student' };
-      await invoke('quiz:saveSpaceAttempt', { space, attempt });
+      return () => invoke('quiz:saveSpaceAttempt', { space, attempt });
     }
   }
 }

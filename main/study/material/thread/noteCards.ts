@@ -51,11 +51,19 @@ function withAnswers(field: string): string {
   return replaceClozes(field, (answer) => answer);
 }
 
+/** A gap with no other inside it, which may run over several lines. */
+const INNERMOST = /\{\{c\d+::((?:(?!\{\{c\d+::).)*?)\}\}/gs;
+const DEEPEST = 8;
+
 function replaceClozes(field: string, show: (answer: string, hint?: string) => string): string {
-  return field.replace(/\{\{c\d+::(.*?)\}\}/g, (_cloze, inside: string) => {
-    const hintAt = inside.indexOf('::');
-    return hintAt < 0 ? show(inside) : show(inside.slice(0, hintAt), inside.slice(hintAt + 2));
-  });
+  let text = field;
+  for (let depth = 0; depth < DEEPEST && CLOZE.test(text); depth++) {
+    text = text.replace(INNERMOST, (_cloze, inside: string) => {
+      const hintAt = inside.indexOf('::');
+      return hintAt < 0 ? show(inside) : show(inside.slice(0, hintAt), inside.slice(hintAt + 2));
+    });
+  }
+  return text;
 }
 
 const SOUND = /\[sound:([^\]]+)\]/g;
