@@ -31,6 +31,12 @@ const jsonOf = async (sessionId: string, name: string) =>
 
 const cardsOf = async (sessionId: string) => (await readArtifact(sessionId, 'flashcards'))!.items;
 
+/** The last thing that follows the cards is there. Else it would be written after the tests. */
+const restFollows = (sessionId: string) =>
+  expect
+    .poll(() => readdir(sessionDir(sessionId)), { timeout: 30_000 })
+    .toContain('open_questions.json');
+
 /** What there is of sessions and courses. */
 async function kept() {
   const { folders } = await readFolders();
@@ -68,7 +74,7 @@ test('a card of pages 3 to 5 names its page; the rest of the lens follows', asyn
     sessionIds: [sessionId],
   });
   expect(await listExtractions(sessionId)).toMatchObject([{ id: 'primary', lensId: 'student' }]);
-  await expect.poll(() => readdir(sessionDir(sessionId))).toContain('open_questions.json');
+  await restFollows(sessionId);
   expect(await readdir(sessionDir(sessionId))).toContain('summary.md');
 });
 
@@ -88,6 +94,7 @@ test('long text without a blank line loses nothing', async () => {
   const { utterances } = await jsonOf(sessionId, 'transcript.json');
   expect(utterances.map((utterance: { text: string }) => utterance.text).join(' ')).toBe(text);
   expect((await cardsOf(sessionId)).at(-1)!.sources).toEqual([utterances.at(-1).id]);
+  await restFollows(sessionId);
 });
 
 test('what can’t be read, filed or given to a model leaves nothing behind', async () => {
@@ -123,11 +130,7 @@ const decks: TestDeck = {
       ['{{c1::Oslo::capital}} is in {{c2::Norway}} &#1114112;', 'extra'],
       ['<img src="a%20b.jpg"><b>What</b>?<br>&amp;lt;', 'A cell[sound:moo.mp3]', '', 'more'],
     ],
-    Art: [
-      ['Q <img src=gone.png>', 'A'],
-      ['', ''],
-      ['{{c1::Ebb\nand {{c2::flood}}}} alternate'],
-    ],
+    Art: [['Q <img src=gone.png>', 'A'], ['', ''], ['{{c1::Ebb\nand {{c2::flood}}}} alternate']],
   },
   media: { 'a b.jpg': 'a picture', 'moo.mp3': 'a sound' },
 };
@@ -217,6 +220,7 @@ test('captions of a video: the manual track in the user’s language', async () 
   });
   const { startedAt, endedAt } = await jsonOf(sessionId, 'session.json');
   expect(Date.parse(endedAt) - Date.parse(startedAt)).toBe(62_000);
+  await restFollows(sessionId);
 
   const before = await kept();
   site.tracks = [];

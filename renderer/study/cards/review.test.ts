@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { afterFailure, afterGrade, afterStep, type ReviewCard, startReview, withNote } from './review';
+import {
+  afterFailure,
+  afterGrade,
+  afterStep,
+  type ReviewCard,
+  startReview,
+  withNote,
+} from './review';
 
 const cards: ReviewCard[] = ['a', 'b', 'c'].map((id) => ({
   id,
