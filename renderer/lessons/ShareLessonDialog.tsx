@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { ChannelReply } from '../../shared/contracts';
 import { codeOf, type FailureCode, wordsOf } from '../../shared/failures';
 import type { TextKey } from '../../shared/translations';
+import { useIsSignedOut } from '../data/account';
 import { formatBytes, formatDay } from '../data/format';
 import { CopyButton } from '../parts/CopyButton';
 import { FailureLine } from '../parts/FailureLine';
@@ -86,10 +87,12 @@ function ShareForm({
   const [message, setMessage] = useState('');
   const [days, setDays] = useState<(typeof SHARE_EXPIRY_DAYS)[number]>('30');
   const isSending = share.state === 'sending';
+  const isSignedOut = useIsSignedOut();
   // An address needn't be finished with a key.
   const { recipients } = mergeRecipients(committed, draft);
+  const canSend = !isSending && !isSignedOut && recipients.length > 0;
   const submit = () => {
-    if (isSending || recipients.length === 0) return;
+    if (!canSend) return;
     const text = message.trim();
     void send({ recipients, ...(text && { message: text }), expiresInDays: Number(days) });
   };
@@ -140,6 +143,12 @@ function ShareForm({
         <Icon name="lock" />
         {t('share.send.privacy')}
       </p>
+      {isSignedOut && (
+        <p className="banner" role="status">
+          <Icon name="alert" />
+          {t('share.send.errors.identity')}
+        </p>
+      )}
       {share.state === 'sending' && (
         <div className={styles.progress}>
           <Progress
@@ -154,12 +163,7 @@ function ShareForm({
         <Button variant="ghost" disabled={isSending} onClick={onClose}>
           {t('share.send.cancel')}
         </Button>
-        <Button
-          type="submit"
-          variant="primary"
-          aria-disabled={isSending || recipients.length === 0}
-          aria-busy={isSending}
-        >
+        <Button type="submit" variant="primary" aria-disabled={!canSend} aria-busy={isSending}>
           {isSending && <Icon name="refresh" className="icon-spin" />}
           {t(isSending ? 'share.send.sending' : 'share.send.submit')}
         </Button>

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
+import type { Session } from '../../shared/session';
 import { LessonTools } from '../lessons/LessonTools';
 import { CopyButton } from '../parts/CopyButton';
 import { EmailSummaryControl } from './EmailSummaryControl';
@@ -27,41 +28,15 @@ export function SessionTools({
 }) {
   const { t } = useTranslation();
   const { hasExportContent, hasMedia } = derived;
-  if (!hasExportContent && !hasMedia) return null;
-  /** Made when it is asked for, so that it holds what the page shows by then. */
-  const minutes = (view: 'raw' | 'rendered') =>
-    buildMinutes({
-      title: session.title,
-      dateStr: formatMeetingDate(session.startedAt),
-      summary: art.summary,
-      tasks: art.tasks,
-      decisions: art.decisions,
-      attendees: attendeeNames(art.mentions, art.people),
-      view,
-      t,
-    });
+  const isLecture = session.space === 'study' && !isLive;
+  if (!hasExportContent && !hasMedia && !isLecture) return null;
   return (
     <div className={styles.tools}>
-      {hasExportContent && (
+      {(hasExportContent || isLecture) && (
         <section>
           <h2>{t('session.actionsHeading')}</h2>
-          {derived.headerPeople.some(({ email }) => email) && (
-            <EmailSummaryControl
-              sessionId={session.id}
-              title={session.title}
-              getMinutesMarkdown={() => minutes('raw')}
-            />
-          )}
-          <CopyButton
-            size="lg"
-            label={t('session.export.copyAll')}
-            title={t('session.export.copyAllTooltip')}
-            getText={() => minutes('rendered')}
-          />
-          <WordExportButton title={session.title} getMarkdown={() => minutes('raw')} />
-          {session.space === 'study' && (
-            <LessonTools sessionId={session.id} title={session.title} />
-          )}
+          {hasExportContent && <ExportTools {...{ session, art, derived }} />}
+          {isLecture && <LessonTools sessionId={session.id} title={session.title} />}
         </section>
       )}
       {hasMedia && (
@@ -78,5 +53,48 @@ export function SessionTools({
         />
       )}
     </div>
+  );
+}
+
+/** The ways in which a session's minutes leave the program. */
+export function ExportTools({
+  session,
+  art,
+  derived,
+}: {
+  session: Session;
+  art: SessionPageState;
+  derived: DerivedSessionView;
+}) {
+  const { t } = useTranslation();
+  /** Made when it is asked for, so that it holds what the page shows by then. */
+  const minutes = (view: 'raw' | 'rendered') =>
+    buildMinutes({
+      title: session.title,
+      dateStr: formatMeetingDate(session.startedAt),
+      summary: art.summary,
+      tasks: art.tasks,
+      decisions: art.decisions,
+      attendees: attendeeNames(art.mentions, art.people),
+      view,
+      t,
+    });
+  return (
+    <>
+      {derived.headerPeople.some(({ email }) => email) && (
+        <EmailSummaryControl
+          sessionId={session.id}
+          title={session.title}
+          getMinutesMarkdown={() => minutes('raw')}
+        />
+      )}
+      <CopyButton
+        size="lg"
+        label={t('session.export.copyAll')}
+        title={t('session.export.copyAllTooltip')}
+        getText={() => minutes('rendered')}
+      />
+      <WordExportButton title={session.title} getMarkdown={() => minutes('raw')} />
+    </>
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { can, type EditionCapabilities } from '../../shared/editions';
 import type { TextKey } from '../../shared/translations';
 import { usePlace } from '../data/navigation';
 import { rereadSettings } from '../data/settings';
@@ -27,7 +28,12 @@ import { TranscriptionEngineSection } from './TranscriptionEngineSection';
 import { WordExportSection } from './WordExportSection';
 
 /** The contents. Each id is that of the section it leads to. */
-const SETTINGS_SECTIONS: readonly { id: string; labelKey: TextKey }[] = [
+const SETTINGS_SECTIONS: readonly {
+  id: string;
+  labelKey: TextKey;
+  /** Other editions don't have the section. */
+  needs?: keyof EditionCapabilities;
+}[] = [
   { id: 'appearance', labelKey: 'settings.sections.appearance' },
   { id: 'you', labelKey: 'settings.sections.you' },
   { id: 'product-mode', labelKey: 'settings.sections.productMode' },
@@ -41,8 +47,8 @@ const SETTINGS_SECTIONS: readonly { id: string; labelKey: TextKey }[] = [
   { id: 'shortcuts', labelKey: 'settings.sections.shortcuts' },
   { id: 'ai-provider', labelKey: 'settings.sections.aiProvider' },
   { id: 'smarter-search', labelKey: 'settings.sections.smarterSearch' },
-  { id: 'sync', labelKey: 'settings.sections.sync' },
-  { id: 'share', labelKey: 'settings.sections.share' },
+  { id: 'sync', labelKey: 'settings.sections.sync', needs: 'contentSync' },
+  { id: 'share', labelKey: 'settings.sections.share', needs: 'shareLinks' },
   { id: 'about', labelKey: 'settings.sections.about' },
 ];
 
@@ -61,7 +67,7 @@ export function SettingsPage() {
         <p>{t('settings.subtitle')}</p>
       </header>
       <nav className={styles.contents} aria-label={t('settings.title')}>
-        {SETTINGS_SECTIONS.map(({ id, labelKey }) => (
+        {SETTINGS_SECTIONS.filter(({ needs }) => !needs || can(needs)).map(({ id, labelKey }) => (
           <a
             key={id}
             href={`#${id}`}
