@@ -90,6 +90,16 @@ test('values of earlier versions are upgraded on reading', async () => {
   });
 });
 
+test('one odd value costs only itself, and the file is copied aside before the next write', async () => {
+  const kept = { ...defaultSettings(), artifactAudience: { open_questions: 'internal' } } as const;
+  await store.setSettings(kept);
+  await writeFile(store.settingsPath(), JSON.stringify({ ...kept, themeMode: 'sepia' }));
+  await restart();
+  expect(await store.getSettings()).toEqual(kept);
+  await store.patchSettings({ lastRecordVideo: true });
+  expect(await filesBeside()).toHaveLength(2);
+});
+
 test.each(['{"schemaVersion": 1, "llm"', '[]', '{"schemaVersion": 2}'])(
   'the unusable file %s is copied aside before the first write, once',
   async (text) => {

@@ -64,12 +64,24 @@ let isFileUnusable = false;
 async function load(): Promise<Settings> {
   try {
     const text = await readText(settingsPath());
-    current = text === null ? defaultSettings() : parseJson('settings.json', StoredSettings, text);
+    current = text === null ? defaultSettings() : usable(text);
   } catch {
     isFileUnusable = true;
     current = defaultSettings();
   }
   return current;
+}
+
+/** One odd value costs only itself: with the others would go what may leave the firm, and the setup. */
+function usable(text: string): Settings {
+  const raw = migrated(parseJson('settings.json', z.record(z.string(), z.unknown()), text));
+  const { success, data, error } = Settings.safeParse(raw);
+  if (success) return data;
+  isFileUnusable = true;
+  const odd = error.issues.map(({ path }) => path[0]);
+  if (odd.includes('schemaVersion')) return defaultSettings();
+  const others = Object.entries(raw).filter(([key]) => !odd.includes(key));
+  return Settings.parse({ ...defaultSettings(), ...Object.fromEntries(others) });
 }
 
 async function write(next: Settings): Promise<Settings> {
@@ -88,8 +100,7 @@ async function write(next: Settings): Promise<Settings> {
 const RETIRED_MODELS: unknown[] = ['medium-q8_0', 'large-v3-turbo-q8_0'];
 
 /** Turns what older versions wrote into today's values. */
-export function migrateRawSettings(raw: unknown): unknown {
-  if (!isRecord(raw)) return raw;
+function migrated(raw: Record<string, unknown>): Record<string, unknown> {
   const settings = { ...raw };
   if (RETIRED_MODELS.includes(settings.whisperModel)) settings.whisperModel = 'medium-q5_0';
   if (isRecord(settings.llm) && settings.llm.provider === 'anthropic') {
@@ -97,8 +108,6 @@ export function migrateRawSettings(raw: unknown): unknown {
   }
   return settings;
 }
-
-const StoredSettings = z.preprocess(migrateRawSettings, Settings);
 
 function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

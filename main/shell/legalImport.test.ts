@@ -1,6 +1,8 @@
+import { execFile } from 'node:child_process';
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { platform } from '../../platform';
 import type { Folder } from '../store/folders';
@@ -76,6 +78,19 @@ test('an import that was cut off is offered again and completed, with nothing tw
     ['f2', 'f1', ['welcome']],
   ]);
   expect(await readdir(target)).not.toContain(`${MARKER}.unfinished`);
+});
+
+test('what could not be copied is told, leaves no half behind and is offered again', async () => {
+  const name = 'sessions/loose/pipe';
+  await promisify(execFile)('mkfifo', [join(source, name)]); // nothing that could be copied
+  await offerLegalImport();
+  expect(ask.mock.lastCall![0].detail).toBe('legalImport.incomplete');
+  expect(await readdir(join(target, 'sessions'))).toEqual(['filed', 'welcome']);
+  expect(await readdir(join(target, `${MARKER}.unfinished`))).toEqual(['copied']);
+  await rm(join(source, name));
+  await offerLegalImport();
+  expect(ask.mock.lastCall![0].detail).toBeUndefined();
+  expect(await readdir(join(target, 'sessions'))).toEqual(['filed', 'loose', 'welcome']);
 });
 
 test.each([

@@ -57,6 +57,7 @@ export async function offerLegalImport(): Promise<void> {
     kind: 'information',
     title: tMain('legalImport.title'),
     message: tMain('legalImport.done', { sessions: result.sessions, folders: result.folders }),
+    detail: result.isWhole ? undefined : tMain('legalImport.incomplete'),
     buttons: [tMain('common.ok')],
   });
 }
@@ -132,6 +133,8 @@ export async function runImport(
     } catch (error) {
       console.error(`[legal-import] ${name} failed: ${error}`);
       isWhole = false;
+      // On a full disk the program itself needs the room.
+      await rm(half, { recursive: true, force: true });
       return false;
     }
   };
