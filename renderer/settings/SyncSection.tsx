@@ -39,7 +39,11 @@ export function SyncSection() {
       <CheckRow checked={isOn} onChange={(event) => void change(event.target.checked)}>
         {t('settings.sync.toggle')}
       </CheckRow>
-      {isOn && isSignedOut && <p role="status">{t('settings.sync.signedOut')}</p>}
+      {isOn && isSignedOut && (
+        <p className="field-help" role="status">
+          {t('settings.sync.signedOut')}
+        </p>
+      )}
       {isOn && <Pairing onPaired={() => setChanged(true)} />}
     </Section>
   );
