@@ -48,9 +48,12 @@ test('a recording loses nothing to a full folder, and is read once the missing m
     await rm(mic, { recursive: true, force: true });
     await writeFile(mic, '');
     await page.getByRole('alert').waitFor();
+    await page.getByRole('button', { name: 'Stop', exact: true }).click();
+    const unsaved = page.getByText("The end of the recording isn't saved yet");
+    await unsaved.waitFor();
     await rm(mic);
     await mkdir(mic);
-    await page.getByRole('button', { name: 'Stop', exact: true }).click();
+    await unsaved.waitFor({ state: 'detached' });
 
     const dialog = page.getByRole('dialog');
     await dialog.getByText("The transcription model isn't downloaded yet.").waitFor();

@@ -59,9 +59,8 @@ export async function importMediaSession(
     if (durationSec < SHORTEST_SEC) throw failure('media-silent', NO_SOUND);
     const { videoSec } = tracks;
     // A file that was cut off may hold its pictures without their length.
-    const hasVideo =
-      videoSec !== null &&
-      (await storeImportedVideo(unfinished, filePath, videoSec || durationSec));
+    const hasVideo = videoSec !== null;
+    if (hasVideo) await storeImportedVideo(unfinished, filePath, videoSec || durationSec);
 
     const record = importedSession(id, durationSec, hasVideo, {
       ...options,

@@ -37,8 +37,8 @@ export interface MicCapture extends MicState {
   open(deviceId?: string): Promise<boolean>;
   /** Records the open microphone from this moment on. */
   start(initialIndex?: number): void;
-  /** Settles when every chunk has been handled. */
-  stop(): Promise<void>;
+  /** Settles when every chunk has been handled, with those that `onChunk` has refused to the end. */
+  stop(): Promise<MicChunk[]>;
   pause(): Promise<void>;
   resume(): Promise<void>;
   /** A microphone that is being recorded is changed at once; the clock runs on. */
@@ -156,6 +156,8 @@ export function useMicCapture({
     while (underWay.current.size > 0) await Promise.all(underWay.current);
     peak.current = 0;
     update({ recording: false, paused: false });
+    setChunkError(null);
+    return unwritten.current.splice(0);
   }, [flushChunk, hand, update]);
 
   /** Its sound counts only while it is the recorded one. Null when it opened too late. */

@@ -11,6 +11,7 @@ import { afterStopKicked, runAfterStopOnce } from './afterStop';
 import { openCamera } from './openCamera';
 import { useAutoStop, useKept, useLatest, useOwnClock } from './recordingHooks';
 import { readRunningRecording } from './runningRecording';
+import { saveSound, unsavedSound } from './unsavedSound';
 import { type CaptureNotices, useCaptureNotices } from './useCaptureNotices';
 import { type MicCapture, type MicChunk, useMicCapture } from './useMicCapture';
 
@@ -206,6 +207,8 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
   const continueRecording: Recording['continueRecording'] = async (sessionId, overrides) => {
     const wantsMic = await recordsMicrophone(sessionId).catch(() => false);
     return begin({ wanted: wantsMic }, async () => {
+      // What is said now would get the numbers of the sound that still waits.
+      if (unsavedSound.get().has(sessionId)) throw failure('ENOSPC');
       const reply = await invoke('recording:continueSession', { sessionId, ...overrides });
       const { micNextIndex, withMic, ...info } = reply;
       // What is said from now on has not been transcribed yet.
@@ -229,19 +232,21 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     try {
       await beginning.current;
       invoke('recordingBorder:hide', {}).catch(ignore);
-      // Every chunk has to be written before the session ends.
-      await mic.stop();
+      // Every chunk that can be written has to be before the session ends.
+      const unwritten = await mic.stop();
       const ended = held.current;
       if (!ended) return;
       const sessionId = ended.info.id;
+      const saved = saveSound(sessionId, unwritten);
       const { path, videoMissing = false } = await invoke('recording:endSession', { sessionId });
       setStoppedPath(path);
       setVideoMissing(videoMissing);
       letGo();
-      if (ended.afterStop) {
-        runAfterStopOnce(sessionId, ended.afterStop, ended.language ?? undefined).catch((error) =>
-          console.warn('[after-stop] pipeline failed:', error),
-        );
+      const { afterStop, language } = ended;
+      if (afterStop) {
+        saved
+          .then(() => runAfterStopOnce(sessionId, afterStop, language ?? undefined))
+          .catch((error) => console.warn('[after-stop] pipeline failed:', error));
       }
     } finally {
       stopping.set(false);

@@ -1,4 +1,4 @@
-import { readdir, readFile, stat, truncate, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rmdir, stat, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ALL_FORMATS, FilePathSource, Input } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
@@ -45,9 +45,15 @@ test('the end waits for the last bytes, and every segment gets its duration', as
   expect(await nextVideoSegment('s1')).toBe(0);
   const bytes = new Uint8Array(await recorded).buffer;
   note('s1', 0, 0.4);
+  // As on a full disk, the first bytes find no room at once.
+  await mkdir(videoFile('s1', 'seg-000.webm'));
   appendVideoChunk('s1', 0, bytes.slice(0, 5000));
   noteVideoStop('s1', 4.1);
   note('s1', 2, 3.5); // the switch to 1 failed
+  await vi.waitFor(async () =>
+    expect(await readFile(videoFile('s1', 'manifest.json'), 'utf8')).toContain('seg-002'),
+  );
+  await rmdir(videoFile('s1', 'seg-000.webm'));
   const finished = finishVideo('s1');
   appendVideoChunk('s1', 0, bytes.slice(5000), true);
   appendVideoChunk('s1', 2, new ArrayBuffer(0), true);

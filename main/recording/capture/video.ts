@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { copyFile, mkdir, open, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { VideoManifest, type VideoSegment } from '../../../shared/sessionFiles';
 import { atomicWriteFile } from '../../core/files';
@@ -9,11 +9,16 @@ import { openVideoHelper, type VideoHelper } from './videoHelper';
 /** The recorder's last bytes come after it was told to stop: on a busy computer the first ones, too. */
 const LAST_CHUNK_WITHIN_MS = 15_000;
 
+/** Chunks of 3 s: some minutes in which the user can make room. */
+const MOST_UNWRITTEN = 100;
+
 interface VideoRecording {
   sessionId: string;
   manifest: VideoManifest;
   /** The one chain of writes: bytes land in the order in which they came. */
   writes: Promise<void>;
+  /** Of the file written last: what a full disk has refused so far. */
+  unwritten: { path: string; chunks: Uint8Array[] };
   highestSegment: number;
   /** Announced segments whose recorder hasn't sent its last chunk yet. */
   open: Set<number>;
@@ -36,6 +41,7 @@ export async function startVideo(sessionId: string): Promise<void> {
     sessionId,
     manifest,
     writes: Promise.resolve(),
+    unwritten: { path: '', chunks: [] },
     highestSegment: -1,
     open: new Set(),
     stoppedSec: new Map(),
@@ -68,7 +74,7 @@ export function appendVideoChunk(
   current.highestSegment = Math.max(current.highestSegment, segment);
   if (bytes.byteLength > 0) {
     const path = join(videoDir(sessionId), segmentFile(segment));
-    queueWrite(current, () => appendWhole(path, new Uint8Array(bytes)));
+    queueWrite(current, () => appendNext(current, path, new Uint8Array(bytes)));
   }
   if (last && current.open.delete(segment) && current.open.size === 0) current.onClosed();
   return { ok: true };
@@ -134,34 +140,24 @@ export async function readVideoManifest(sessionId: string): Promise<VideoManifes
   return completeOnce(sessionId, manifest);
 }
 
-/**
- * Makes an imported file the session's video. False when it couldn't be copied, as on a full disk: its
- * sound is there all the same.
- */
+/** Makes an imported file the session's video. */
 export async function storeImportedVideo(
   sessionId: string,
   source: string,
   durationSec: number,
-): Promise<boolean> {
+): Promise<void> {
   const extension = extname(source).toLowerCase();
   const file = `seg-000${extension}`;
-  try {
-    await mkdir(videoDir(sessionId), { recursive: true });
-    // Where the file system can, the copy shares the disk space of the original.
-    await copyFile(source, join(videoDir(sessionId), file), constants.COPYFILE_FICLONE);
-    await writeManifest(sessionId, {
-      schemaVersion: 1,
-      mimeType: extension === '.mov' ? 'video/quicktime' : 'video/mp4',
-      segments: [
-        { file, startSec: 0, sourceName: basename(source), sourceId: 'imported', durationSec },
-      ],
-    });
-    return true;
-  } catch (error) {
-    console.error(`[import] the video of ${source} could not be copied: ${error}`);
-    await rm(videoDir(sessionId), { recursive: true, force: true });
-    return false;
-  }
+  await mkdir(videoDir(sessionId), { recursive: true });
+  // Where the file system can, the copy shares the disk space of the original.
+  await copyFile(source, join(videoDir(sessionId), file), constants.COPYFILE_FICLONE);
+  await writeManifest(sessionId, {
+    schemaVersion: 1,
+    mimeType: extension === '.mov' ? 'video/quicktime' : 'video/mp4',
+    segments: [
+      { file, startSec: 0, sourceName: basename(source), sourceId: 'imported', durationSec },
+    ],
+  });
 }
 
 const completing = new Map<string, Promise<VideoManifest>>();
@@ -235,6 +231,17 @@ function queueWrite(current: VideoRecording, write: () => Promise<void>): void {
 
 function recordingOf(sessionId: string): VideoRecording | null {
   return recording?.sessionId === sessionId ? recording : null;
+}
+
+/** With what had no room before: a player can't make much of a file with a gap. */
+async function appendNext(current: VideoRecording, path: string, bytes: Uint8Array): Promise<void> {
+  if (current.unwritten.path !== path) current.unwritten = { path, chunks: [] };
+  const { chunks } = current.unwritten;
+  if (chunks.length < MOST_UNWRITTEN) chunks.push(bytes);
+  while (chunks[0]) {
+    await appendWhole(path, chunks[0]);
+    chunks.shift();
+  }
 }
 
 /** A part of a chunk, as a full disk leaves it, would spoil what is written behind it. */

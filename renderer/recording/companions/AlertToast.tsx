@@ -14,7 +14,7 @@ export function AlertToast({
   title: string;
   text: string;
   /** The answers. */
-  children: ReactNode;
+  children?: ReactNode;
 }) {
   return (
     <section className={styles.toast} role="alert">
@@ -22,7 +22,7 @@ export function AlertToast({
       <div>
         <b>{title}</b>
         <p>{text}</p>
-        <footer>{children}</footer>
+        {children && <footer>{children}</footer>}
       </div>
     </section>
   );

@@ -2,10 +2,12 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import { invoke } from '../../data/bridge';
+import { useStore } from '../../data/createStore';
 import { Button } from '../../ui/Button';
 import { lazily } from '../../ui/lazily';
 import { useRecording, useRecordingNotices } from '../context';
 import { SourcePickerModal } from '../pickers/SourcePickerModal';
+import { unsavedSound } from '../unsavedSound';
 import { AlertToast } from './AlertToast';
 import { CaptureFallbackOverlay } from './CaptureFallbackOverlay';
 import styles from './Companions.module.css';
@@ -24,6 +26,7 @@ export function Companions() {
   const { t } = useTranslation();
   const recording = useRecording();
   const notices = useRecordingNotices();
+  const unsaved = useStore(unsavedSound);
   const { peak, usesMic, selfView, sourcePrompt } = notices;
   const { sessionInfo, paused, stop } = recording;
   useRecordingHud({ ...recording, peak, sessionId: sessionInfo?.id ?? null });
@@ -54,6 +57,13 @@ export function Companions() {
             session={sessionInfo}
             notices={notices}
             stop={stop}
+          />
+        )}
+        {unsaved.size > 0 && (
+          <AlertToast
+            icon="mic"
+            title={t('recording.soundUnsavedTitle')}
+            text={t('recording.soundUnsavedBody')}
           />
         )}
         {notices.videoMissing && (

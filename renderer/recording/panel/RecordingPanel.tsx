@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LanguageCode, Settings } from '../../../shared/settings';
 import { invoke } from '../../data/bridge';
@@ -69,13 +69,19 @@ export function RecordingPanel({
   const changePending = (patch: Partial<PendingStart>) =>
     setPending((current) => current && { ...current, ...patch });
 
+  /** Some take a while to find their source: the tile that was pressed last counts. */
+  const lastPreset = useRef({});
   const startPreset = async (kind: PresetKind) => {
     if (recording.starting || recording.recording) return;
+    const preset = { kind };
+    lastPreset.current = preset;
     if (kind === 'camera') {
       const [first] = await ensureCameraList();
+      if (lastPreset.current !== preset) return;
       openReady(startOfPreset(kind, options.language, { cameraId: first?.deviceId ?? '' }));
     } else if (kind === 'meeting') {
       const { best } = pickMeetingWindow(await refreshSources());
+      if (lastPreset.current !== preset) return;
       openReady(startOfPreset(kind, options.language, { sourceId: best?.id ?? '' }));
       if (!best) setPicker('source');
     } else {
