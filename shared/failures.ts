@@ -78,6 +78,7 @@ export const FAILURE_CODES = [
   // Study material.
   /** A scanned document, for example: its pages are pictures. */
   'no-text',
+  'document-unreadable',
   'anki-not-apkg',
   'anki-new-format',
   'anki-empty',

@@ -49,6 +49,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'media-silent': 'failure.mediaSilent',
   'converter-missing': 'failure.converterMissing',
   'no-text': 'gamification.add.emptyResult',
+  'document-unreadable': 'failure.documentUnreadable',
   'anki-not-apkg': 'gamification.add.ankiNotApkg',
   'anki-new-format': 'gamification.add.ankiNewFormat',
   'anki-empty': 'gamification.add.ankiEmpty',

@@ -1,6 +1,7 @@
 import { copyFile, readFile, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { failure } from '../../../shared/failures';
+import { codeOf, failure } from '../../../shared/failures';
+import { messageOf } from '../../../shared/messageOf';
 import { aiWorker } from '../../ai/worker';
 import { startThread } from '../../core/threads';
 import { inPieces, toPassages } from './passages';
@@ -79,6 +80,8 @@ export async function extractPdfPages(
   const thread = startThread<MaterialRequests>('study-material.js');
   try {
     return await thread.ask('pdfPages', filePath, start, end);
+  } catch (error) {
+    throw codeOf(error) ? error : failure('document-unreadable', messageOf(error));
   } finally {
     await thread.end();
   }

@@ -36,8 +36,7 @@ let media = new Map<string, Media>();
 
 /** Unpacks into the folder, which stays until the last `writeDeck`. */
 export async function readDeckFile(path: string, folder: string) {
-  const { collectionPath, mediaList, isNew } = await unpackCollection(path, folder);
-  decks = readDecks(collectionPath);
+  const { mediaList, isNew } = await readCollection(path, folder);
   if (decks.length === 0) throw failure('anki-empty');
   const missing = planMedia(mediaList, folder);
   const lost = await unpackMedia(path, isNew);
@@ -80,6 +79,17 @@ function mediaFields(face: 'front' | 'back', refs: MediaRefs): Record<string, st
 }
 
 // ---- The notes and the list of media
+
+async function readCollection(path: string, folder: string) {
+  try {
+    const { collectionPath, ...rest } = await unpackCollection(path, folder);
+    decks = readDecks(collectionPath);
+    return rest;
+  } catch (error) {
+    if (codeOf(error) || error instanceof TooLarge) throw error;
+    throw failure('anki-not-apkg', messageOf(error));
+  }
+}
 
 async function unpackCollection(path: string, folder: string) {
   const at = (name: string) => join(folder, name);
