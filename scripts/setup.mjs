@@ -13,7 +13,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 // Runs before anything is installed, so it uses nothing but Node itself.
@@ -108,6 +108,10 @@ function quiet() {
 function installNpmPackages() {
   if (packagesAreInstalled()) return;
   console.log('Installing npm packages (the database compiles for a minute) …');
+  // With the headers that came with Node nothing has to be fetched for it from nodejs.org.
+  const prefix = dirname(dirname(process.execPath));
+  const hasHeaders = existsSync(join(prefix, 'include/node/node_version.h'));
+  if (hasHeaders) process.env.npm_config_nodedir ??= prefix;
   // With a lock file `npm install` takes exactly what it lists, and keeps what is compiled already.
   if (run('npm', ['install', '--no-audit', '--no-fund', '--loglevel', 'error']) !== 0) {
     stopWith('The npm packages could not be installed.', 'npm ci');

@@ -95,8 +95,11 @@ function actionsOf(sessionId: string, now: () => Context): SessionActions {
     if (await now().ai.requireAi()) await generate(id, currentExtractionId, outputLanguage);
   };
 
-  const confirmRestart = async (): Promise<boolean> =>
-    !now().art.transcript || askToConfirm(now().t('session.transcribe.confirmRestart'));
+  const confirmRestart = async (): Promise<boolean> => {
+    const { art, t } = now();
+    const act = { text: t('session.transcribe.restart'), variant: 'danger' } as const;
+    return !art.transcript || askToConfirm(t('session.transcribe.confirmRestart'), act);
+  };
 
   return {
     confirmRestart,
