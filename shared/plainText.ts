@@ -2,9 +2,11 @@ import { Lexer, type Token } from 'marked';
 
 /** A text without its markdown, to be pasted where nobody reads markdown. */
 export function markdownToPlainText(markdown: string): string {
+  // Long gaps go first: the patterns after that would try each of their lines anew.
   return markdown
     .replaceAll('\r\n', '\n')
     .replace(/```([\s\S]*?)```/g, (_, code: string) => code.replace(/^\w*\n?/, '').trim())
+    .replace(/\n\s*\n/g, '\n\n')
     .replace(/^\s{0,3}#{1,6}\s+/gm, '')
     .replace(/^\s{0,3}>\s?/gm, '')
     .replace(/^\s*[-*+]\s+/gm, '- ')
