@@ -24,6 +24,8 @@ export const BUILD = {
   modelHub: 'https://huggingface.co',
   /** Captions of lectures come from here. */
   videoSite: 'https://www.youtube.com',
+  /** Where a lecture's link may lead: the video site, its short links, and the player that other pages embed. */
+  videoHosts: { site: 'youtube.com', short: 'youtu.be', embed: 'youtube-nocookie.com' },
   /** The maker's public key (PEM) that update downloads are checked with; empty refuses every update. */
   updatePublicKey: '',
 } as const;

@@ -2,7 +2,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { chooseFile, type RunningApp, startApp } from './app';
+import { chooseFile, type RunningApp, sessionRow, startApp } from './app';
 import { pdfOf, writeLecture, writeRecording } from './lecture';
 import { makeProfile, writeMeeting } from './profile';
 import { type ModelServer, startModelServer } from './standIn/modelServer';
@@ -78,7 +78,7 @@ test('a lecture is learnt by keys alone; a card written at a moment belongs to i
   app = await startApp({ userData });
   const page = app.window;
   const main = page.getByRole('main');
-  await page.getByRole('button', { name: /^Tides/ }).click();
+  await sessionRow(page, 'Tides').click();
   await main.getByRole('heading', { name: 'Main idea' }).waitFor();
   await main.getByText('The current turns late.', { exact: true }).first().waitFor();
 

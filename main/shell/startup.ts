@@ -27,9 +27,6 @@ import { installAppMenu } from './menu';
 import { seedSamplesIfNeeded } from './samples/seedSamples';
 import { startStudyReminders } from './studyReminders';
 
-/** The embedded player refuses to run on a page that doesn't say who shows it. */
-const EMBEDDED_PLAYER_HOST = 'www.youtube-nocookie.com';
-
 /** Looking through thousands of folders can wait until the user has found what they came for. */
 const TIDY_AFTER_MS = 60_000;
 /** Longer than any change of files takes; a request that waits for a model would take minutes. */
@@ -48,7 +45,8 @@ export async function startUp(): Promise<void> {
   await attempt('initMainI18n', async () => initMainI18n(resolveUiLanguage(await getSettings())));
   installAppMenu();
   serveMediaAddresses();
-  platform.addresses.setReferer(EMBEDDED_PLAYER_HOST, BUILD.website);
+  // The embedded player refuses to run on a page that doesn't say who shows it.
+  platform.addresses.setReferer(`www.${BUILD.videoHosts.embed}`, BUILD.website);
   registerAllIpcHandlers();
   studyAwards.add(scheduleLeagueReport);
   studyAwards.add(scheduleSync);

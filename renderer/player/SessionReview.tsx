@@ -105,7 +105,8 @@ export function SessionReview(props: SessionReviewProps) {
           onCorrectWord={props.onCorrectWord}
         />
       )}
-      {props.space === 'study' && (
+      {/* Else the page has them in its margin. */}
+      {props.space === 'study' && (variant === 'full' || props.isExpanded) && (
         <VideoNotesPanel sessionId={sessionId} currentSec={clock.sec} onSeek={seekAndPlay} />
       )}
       {isCinemaOpen && (

@@ -68,6 +68,7 @@ export function NewRecordingPage() {
           settings={settings}
           extractLensLabel={lensName(lensId, lenses, t)}
           onSessionStarted={fileAndOpen}
+          youtubeCourse={target?.space === 'study' ? target : null}
         />
       )}
       <PermissionsPanel />

@@ -30,7 +30,7 @@ export interface RecordingSessionInfo {
   meeting: boolean;
 }
 
-export interface RecordingStartOptions extends Omit<StartRequest, 'space'> {
+export interface RecordingStartOptions extends StartRequest {
   /** The microphone to open in place of the selected one. */
   micDeviceId?: string;
   /** Where on the screen the border of the recorded region is drawn. */
@@ -181,7 +181,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
           })
         : () => {};
       // Read now, so that a quick recording lands in the space that the window shows.
-      const space = readActiveSpace();
+      const space = asked.space ?? readActiveSpace();
       const reply = await invoke('recording:startSession', {
         ...wanted(asked),
         withMic,
@@ -345,7 +345,7 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
 }
 
 /** 0 and an empty text stand for "not wanted", which a request says by leaving the key out. */
-function wanted(options: Omit<StartRequest, 'space'>): Omit<StartRequest, 'space'> {
+function wanted(options: StartRequest): StartRequest {
   const given = Object.entries(options).filter(([, value]) => value || value === false);
   return Object.fromEntries(given) as StartRequest;
 }

@@ -12,9 +12,11 @@ import { FailureLine } from '../parts/FailureLine';
 import type { PlayerApi } from '../player/playerApi';
 import { useRecording } from '../recording/context';
 import { StudyOverviewBody } from '../study/overview/StudyOverviewBody';
+import { openStudyTab, tabForArtifact } from '../study/overview/studyTabs';
 import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
 import { deriveSessionView } from './derivedView';
 import { EditTab } from './EditTab';
+import { LectureSidebar } from './LectureSidebar';
 import { LegalOverviewBody } from './legal/LegalOverviewBody';
 import { MoveToFolderDialog } from './MoveToFolderDialog';
 import { NotesDialog } from './NotesDialog';
@@ -99,8 +101,23 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
     art.isReadingLoaded &&
     art.areReadingsKnown &&
     (transcript ? hasSpeech || isWritten : art.summary !== null);
-  const Overview = OVERVIEWS[overviewBodyFor(activeArtifactTypeIds)];
+  const overview = overviewBodyFor(activeArtifactTypeIds);
+  const Overview = OVERVIEWS[overview];
   const isOverview = art.activeTab === 'overview';
+  const isLecture = space === 'study';
+  const [hasLectureTools, setHasLectureTools] = useState(true);
+  const lectureTools = isLecture && isOverview && !art.reviewExpanded && (
+    <LectureSidebar
+      {...{ session, art, derived, playerApiRef }}
+      onPlay={play}
+      open={hasLectureTools}
+      onOpenChange={setHasLectureTools}
+      artifactTypeIds={activeArtifactTypeIds ?? []}
+      onNavigateArtifact={(typeId) => openStudyTab(sessionId, tabForArtifact(typeId))}
+    />
+  );
+  // A lecture that is read as a meeting has its tasks in the margin, and the tools below them.
+  const hasOwnMargin = isReadable && overview !== 'study';
   const error = art.actionError ?? continuing.error ?? art.unreadable.transcript;
   return (
     <article className="page">
@@ -108,6 +125,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
         {...{ item, art, actions, derived, genLang, activeArtifactTypeIds, isLive }}
         onContinue={canContinue && !rec.recording ? () => void continuing.trigger() : null}
         onMoveToFolder={() => setIsMoving(true)}
+        onShowLectureTools={isLecture ? () => setHasLectureTools(true) : null}
         playerToggle={player.toggle}
       />
       {error && <FailureLine of={error} />}
@@ -134,7 +152,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
       <div
         className={`spread ${styles.spread}`}
         data-player={player.isVisible || undefined}
-        data-alone={!isOverview || !(isReadable || player.isVisible) || undefined}
+        data-alone={!(isOverview && (isReadable || player.isVisible || lectureTools)) || undefined}
       >
         {player.isVisible && (
           <SessionReviewHero {...{ item, art, actions, derived, isLive, playerApiRef }} />
@@ -144,9 +162,11 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
             {...{ session, genLang, art, actions, derived, activeArtifactTypeIds, playerApiRef }}
             onPlay={play}
             tools={
-              !(player.isVisible && hasToolsBeside(item)) && (
-                <SessionTools {...{ item, art, actions, derived, isLive }} />
-              )
+              isLecture
+                ? hasOwnMargin && lectureTools
+                : !(player.isVisible && hasToolsBeside(item)) && (
+                    <SessionTools {...{ item, art, actions, derived, isLive }} />
+                  )
             }
           >
             {transcript && hasSpeech && (
@@ -154,6 +174,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
             )}
           </Overview>
         )}
+        {!hasOwnMargin && lectureTools}
       </div>
       {!isOverview && (
         <EditTab

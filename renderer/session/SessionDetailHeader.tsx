@@ -7,6 +7,7 @@ import { formatDateTime, formatSec } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
 import { EditableText } from '../parts/EditableText';
 import { FailureLine } from '../parts/FailureLine';
+import { YoutubeLectureBar } from '../recording/lecture/YoutubeLectureBar';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Cover } from './Cover';
@@ -35,6 +36,7 @@ export function SessionDetailHeader({
   isLive,
   onContinue,
   onMoveToFolder,
+  onShowLectureTools,
   playerToggle,
 }: {
   item: SessionListItem;
@@ -46,6 +48,7 @@ export function SessionDetailHeader({
   isLive: boolean;
   onContinue: (() => void) | null;
   onMoveToFolder: () => void;
+  onShowLectureTools: (() => void) | null;
   playerToggle: PlayerToggle | null;
 }) {
   const { t } = useTranslation();
@@ -85,6 +88,9 @@ export function SessionDetailHeader({
           )}
         </div>
         <div className={styles.cluster}>
+          {!derived.hasMedia && session.sources.includes('imported') && (
+            <YoutubeLectureBar sessionId={sessionId} />
+          )}
           {session.status === 'error' && <RecoverButton sessionId={sessionId} />}
           {space === 'study' && !isLive && (
             <SendToPhoneButton
@@ -108,7 +114,7 @@ export function SessionDetailHeader({
           </Button>
           <SessionMoreMenu
             {...{ sessionId, space, art, actions, genLang, activeArtifactTypeIds }}
-            {...{ onContinue, onMoveToFolder, isLive }}
+            {...{ onContinue, onMoveToFolder, onShowLectureTools, isLive }}
           />
           <Button
             variant="neutral"

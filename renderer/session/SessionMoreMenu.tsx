@@ -34,6 +34,7 @@ export function SessionMoreMenu({
   activeArtifactTypeIds,
   onContinue,
   onMoveToFolder,
+  onShowLectureTools,
   isLive,
 }: {
   sessionId: string;
@@ -45,6 +46,8 @@ export function SessionMoreMenu({
   /** Null when nothing can be added to the recording. */
   onContinue: (() => void) | null;
   onMoveToFolder: () => void;
+  /** Null where there are none. */
+  onShowLectureTools: (() => void) | null;
   isLive: boolean;
 }) {
   const { t } = useTranslation();
@@ -86,6 +89,12 @@ export function SessionMoreMenu({
           <Icon name="folder" />
           {t('session.more.moveToFolder')}
         </DropdownMenuItem>
+        {onShowLectureTools && (
+          <DropdownMenuItem onSelect={onShowLectureTools}>
+            <Icon name="panel-right" />
+            {t('lectureSidebar.show')}
+          </DropdownMenuItem>
+        )}
         {spaces.map((target) => (
           <DropdownMenuItem key={target} onSelect={() => moveToSpace(sessionId, target)}>
             <Icon name={SPACE_ITEMS[target].icon} />

@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
 import type { Session } from '../../shared/session';
-import { LessonTools } from '../lessons/LessonTools';
 import { CopyButton } from '../parts/CopyButton';
 import { EmailSummaryControl } from './EmailSummaryControl';
 import { formatMeetingDate } from './formats';
@@ -28,15 +27,13 @@ export function SessionTools({
 }) {
   const { t } = useTranslation();
   const { hasExportContent, hasMedia } = derived;
-  const isLecture = session.space === 'study' && !isLive;
-  if (!hasExportContent && !hasMedia && !isLecture) return null;
+  if (!hasExportContent && !hasMedia) return null;
   return (
     <div className={styles.tools}>
-      {(hasExportContent || isLecture) && (
+      {hasExportContent && (
         <section>
           <h2>{t('session.actionsHeading')}</h2>
-          {hasExportContent && <ExportTools {...{ session, art, derived }} />}
-          {isLecture && <LessonTools sessionId={session.id} title={session.title} />}
+          <ExportTools {...{ session, art, derived }} />
         </section>
       )}
       {hasMedia && (

@@ -5,6 +5,7 @@ import { useFolders, useSelectedFolder } from '../data/useFolders';
 import { useTheme } from '../data/useTheme';
 import { IncomingLessons } from '../lessons/IncomingLessons';
 import { AiStatusProvider } from '../parts/AiStatus';
+import { YoutubePipProvider } from '../recording/lecture/YoutubePipProvider';
 import { RecordingProvider } from '../recording/RecordingProvider';
 import { Sidebar } from '../sidebar/Sidebar';
 import { COLLAPSED_SIDEBAR_WIDTH } from '../sidebar/sidebarLayout';
@@ -31,33 +32,35 @@ export function Shell() {
   return (
     <RecordingProvider>
       <AiStatusProvider onOpenSettings={openSettings}>
-        <div
-          className={cn(styles.shell, isOverPage && styles.over)}
-          style={{
-            '--sidebar': `${collapsed || isOverPage ? COLLAPSED_SIDEBAR_WIDTH : width}px`,
-            '--over': `${width}px`,
-          }}
-        >
-          {theme.palette === 'custom' && <style>{customThemeCss(theme.custom)}</style>}
-          <AppHeader collapsed={collapsed || isOverPage} />
-          <Sidebar
-            collapsed={collapsed}
-            onToggleCollapsed={toggleCollapsed}
-            width={width}
-            onWidthChange={updateWidth}
-          />
-          <MainContent view={view} />
-          <div className={styles.notices}>
-            <OllamaAutostartToast />
-            <ActiveJobsToast />
-            <ZoomControl />
+        <YoutubePipProvider>
+          <div
+            className={cn(styles.shell, isOverPage && styles.over)}
+            style={{
+              '--sidebar': `${collapsed || isOverPage ? COLLAPSED_SIDEBAR_WIDTH : width}px`,
+              '--over': `${width}px`,
+            }}
+          >
+            {theme.palette === 'custom' && <style>{customThemeCss(theme.custom)}</style>}
+            <AppHeader collapsed={collapsed || isOverPage} />
+            <Sidebar
+              collapsed={collapsed}
+              onToggleCollapsed={toggleCollapsed}
+              width={width}
+              onWidthChange={updateWidth}
+            />
+            <MainContent view={view} />
+            <div className={styles.notices}>
+              <OllamaAutostartToast />
+              <ActiveJobsToast />
+              <ZoomControl />
+            </div>
+            <PipelineProgressDialog />
+            <ConfirmDialog />
+            <CelebrationOverlay />
+            <IncomingLessons />
+            <TitleLayer />
           </div>
-          <PipelineProgressDialog />
-          <ConfirmDialog />
-          <CelebrationOverlay />
-          <IncomingLessons />
-          <TitleLayer />
-        </div>
+        </YoutubePipProvider>
       </AiStatusProvider>
     </RecordingProvider>
   );

@@ -1,7 +1,7 @@
 import { platform } from '../../../platform';
 import type { CaptureSource } from '../../../shared/contracts/recording';
 import { failure } from '../../../shared/failures';
-import { isMainWindow } from '../../core/mainWindow';
+import { findMainWindow, isMainWindow } from '../../core/mainWindow';
 import type { ActiveRecording } from '../activeRecording';
 
 /** Where a recording's pictures come from, as the capture window is told. */
@@ -54,6 +54,13 @@ export async function resolveScreenSource(sourceId: string | null): Promise<Reso
   if (name === null)
     throw failure('source-missing', `selected capture source is unavailable: ${sourceId}`);
   return { id: sourceId, name, kind: 'desktop', pinned: true };
+}
+
+/** Of the window in which the user works; its small ones may have the focus. */
+export async function mainWindowSource(): Promise<string> {
+  const sourceId = await findMainWindow()?.captureSourceId();
+  if (!sourceId) throw failure('source-missing', 'no window to capture');
+  return sourceId;
 }
 
 /** A lecture played inside Orbelo is recorded from Orbelo's own window. */

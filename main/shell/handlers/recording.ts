@@ -9,7 +9,7 @@ import {
   restartCapture,
   switchScreenshotSource,
 } from '../../recording/capture/captureRun';
-import { listCaptureSources } from '../../recording/capture/captureSources';
+import { listCaptureSources, mainWindowSource } from '../../recording/capture/captureSources';
 import { markCaptureRendererReady } from '../../recording/capture/captureWindow';
 import {
   ocrNameAtImage,
@@ -61,6 +61,9 @@ export function registerRecordingHandlers(): void {
   registerHandler('recording:listSources', async () => ({ sources: await listCaptureSources() }));
   registerHandler('recording:systemAudioSupported', async () => ({
     supported: await systemAudioSupported(),
+  }));
+  registerHandler('recording:ownWindowSource', async () => ({
+    sourceId: await mainWindowSource(),
   }));
   registerHandler('recording:switchSource', ({ sourceId }) => switchScreenshotSource(sourceId));
   registerHandler('recording:cancelCaptureFallback', () => cancelPendingCaptureFallback());

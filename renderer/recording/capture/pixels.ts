@@ -21,7 +21,8 @@ export async function pixelsOf(frame: VideoFrame, crop: StartCommand['crop']): P
 /** In even numbers, since video stores its colours for two pixels at a time. */
 function partOf(whole: DOMRectReadOnly, crop: StartCommand['crop']) {
   const { x, y, width, height } = crop ?? { x: 0, y: 0, width: 1, height: 1 };
-  const even = (value: number) => 2 * Math.floor(value / 2);
+  // A fraction of the whole seldom gives back the exact pixel that it was made of.
+  const even = (value: number) => 2 * Math.floor((value + 0.01) / 2);
   return {
     x: whole.x + even(x * whole.width),
     y: whole.y + even(y * whole.height),

@@ -4,10 +4,11 @@ import type { TextKey } from '../../../shared/translations';
 import { cn } from '../../ui/cn';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
+import { type CourseRef, useYoutubePip } from '../lecture/context';
 import styles from './PresetGrid.module.css';
 import type { PresetKind } from './pendingStart';
 
-const PRESETS: Record<PresetKind, { label: TextKey; sub: TextKey; icon: IconName }> = {
+const PRESETS: Record<PresetKind | 'youtube', { label: TextKey; sub: TextKey; icon: IconName }> = {
   'video-window': {
     label: 'recording.presetVideoWindow',
     sub: 'recording.presetVideoWindowSub',
@@ -27,16 +28,21 @@ const PRESETS: Record<PresetKind, { label: TextKey; sub: TextKey; icon: IconName
   },
   meeting: { label: 'recording.presetMeeting', sub: 'recording.presetMeetingSub', icon: 'users' },
   voice: { label: 'recording.presetVoice', sub: 'recording.presetVoiceSub', icon: 'mic' },
+  youtube: { label: 'recording.presetYoutube', sub: 'recording.presetYoutubeSub', icon: 'import' },
 };
 
 /** One press says what to record. */
 export function PresetGrid({
   starting,
   onPreset,
+  youtubeCourse,
 }: {
   starting: boolean;
   onPreset: (kind: PresetKind) => void;
+  /** Where an imported lecture has to go. */
+  youtubeCourse: CourseRef | null;
 }) {
+  const { openImportDialog } = useYoutubePip();
   const tiles = (...kinds: PresetKind[]) =>
     kinds.map((kind) => (
       <PresetButton key={kind} kind={kind} disabled={starting} onClick={() => onPreset(kind)} />
@@ -48,11 +54,18 @@ export function PresetGrid({
       <PresetGroup id="audio" columns={1}>
         {tiles('voice')}
       </PresetGroup>
+      <PresetGroup id="import" columns={1}>
+        <PresetButton
+          kind="youtube"
+          disabled={starting}
+          onClick={() => openImportDialog(youtubeCourse)}
+        />
+      </PresetGroup>
     </div>
   );
 }
 
-type GroupId = 'video' | 'screenshots' | 'audio';
+type GroupId = 'video' | 'screenshots' | 'audio' | 'import';
 
 function PresetGroup({
   id,
@@ -84,7 +97,7 @@ function PresetButton({
   disabled,
   onClick,
 }: {
-  kind: PresetKind;
+  kind: keyof typeof PRESETS;
   disabled: boolean;
   onClick: () => void;
 }) {

@@ -9,6 +9,7 @@ import { useLoaded } from '../../data/useLoaded';
 import { useRecording } from '../context';
 import { defaultTitle } from '../defaultTitle';
 import { chooseImport } from '../importing';
+import type { CourseRef } from '../lecture/context';
 import { CameraPickerModal } from '../pickers/CameraPickerModal';
 import { SourcePickerModal } from '../pickers/SourcePickerModal';
 import { ManualSetupForm } from './ManualSetupForm';
@@ -34,6 +35,8 @@ export interface RecordingPanelProps {
   extractLensLabel: string;
   /** Files the new session, and opens its page unless the user is busy elsewhere. */
   onSessionStarted: (sessionId: string, isAwaited?: boolean) => void;
+  /** Where an imported lecture has to go. */
+  youtubeCourse: CourseRef | null;
 }
 
 /** Where a recording begins, or a file that was recorded elsewhere is brought in. */
@@ -41,6 +44,7 @@ export function RecordingPanel({
   settings,
   extractLensLabel,
   onSessionStarted,
+  youtubeCourse,
 }: RecordingPanelProps) {
   const { t } = useTranslation();
   const recording = useRecording();
@@ -135,7 +139,11 @@ export function RecordingPanel({
     <>
       {!recording.recording && (
         <>
-          <PresetGrid starting={recording.starting} onPreset={startPreset} />
+          <PresetGrid
+            starting={recording.starting}
+            onPreset={startPreset}
+            youtubeCourse={youtubeCourse}
+          />
           <ManualSetupForm
             options={options}
             change={change}

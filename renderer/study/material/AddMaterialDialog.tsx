@@ -6,6 +6,7 @@ import { fileNameOf } from '../../data/format';
 import { useNavigate } from '../../data/navigation';
 import { KnownLesson } from '../../lessons/KnownLesson';
 import { FailureLine } from '../../parts/FailureLine';
+import { type CourseRef, useYoutubePip } from '../../recording/lecture/context';
 import { Button } from '../../ui/Button';
 import {
   Dialog,
@@ -53,7 +54,7 @@ export function AddMaterialDialog({
   /** Called a moment after the deck is ready. */
   onDone: (deck: NewDeck) => void;
   /** The only course that the material may go to. */
-  lockedCourse?: { id: string; name: string };
+  lockedCourse?: CourseRef;
 }) {
   const { t } = useTranslation();
   const adding = useAddMaterial({ lockedCourseId: lockedCourse?.id, onDone });
@@ -89,12 +90,13 @@ function MaterialForm({
   onLeave,
 }: {
   adding: ReturnType<typeof useAddMaterial>;
-  lockedCourse?: { name: string };
+  lockedCourse?: CourseRef;
   onDone: (deck: NewDeck) => void;
   onLeave: () => void;
 }) {
   const { t } = useTranslation();
   const { startRecording } = useNavigate();
+  const { openImportDialog } = useYoutubePip();
   const { material, change, isBusy, outcome, canSubmit } = adding;
   const { mode } = material;
   const stage = useBusyStage(isBusy);
@@ -156,16 +158,28 @@ function MaterialForm({
         </p>
       )}
       <DialogFooter>
-        <Button
-          variant="ghost"
-          className={styles.way}
-          onClick={() => {
-            onLeave();
-            startRecording();
-          }}
-        >
-          {t('gamification.add.recordInstead')}
-        </Button>
+        <div className={styles.ways}>
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() => {
+              onLeave();
+              startRecording();
+            }}
+          >
+            {t('gamification.add.recordInstead')}
+          </Button>
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() => {
+              onLeave();
+              openImportDialog(lockedCourse);
+            }}
+          >
+            {t('studyYoutube.importButton')}
+          </Button>
+        </div>
         <Button type="submit" variant="primary" aria-disabled={!canSubmit} aria-busy={isBusy}>
           {isBusy && <Icon name="refresh" className="icon-spin" />}
           {isBusy

@@ -170,7 +170,7 @@ async function addMaterial(
 }
 
 /** Another try for a session that is there already. */
-async function drawCards(deck: NewDeck): Promise<NewDeck> {
+export async function drawCards<Deck extends NewDeck>(deck: Deck): Promise<Deck> {
   const { sessionId } = deck;
   const { items } = await invoke('artifact:generate', { sessionId, artifactTypeId: 'flashcards' });
   return { ...deck, failure: undefined, cardCount: items.length };

@@ -204,7 +204,7 @@ export function StudyOverviewBody({
           {panes[tab]()}
         </Tabs>
       </div>
-      <aside className={cn(sessionStyles.items, styles.tools)}>{tools}</aside>
+      {tools && <aside className={cn(sessionStyles.items, styles.tools)}>{tools}</aside>}
       {tab === 'summary' && <div className={sessionStyles.below}>{children}</div>}
     </>
   );

@@ -34,6 +34,10 @@ export function useStudyTab<T extends Pick<Tab<StudyTab>, 'id'>>(sessionId: stri
   const remembered = useStore(lastTabs).get(sessionId);
   return {
     tab: (tabs.find(({ id }) => id === remembered) ?? tabs[0])?.id ?? 'summary',
-    openTab: (tab: StudyTab) => lastTabs.set(new Map(lastTabs.get()).set(sessionId, tab)),
+    openTab: (tab: StudyTab) => openStudyTab(sessionId, tab),
   };
+}
+
+export function openStudyTab(sessionId: string, tab: StudyTab): void {
+  lastTabs.set(new Map(lastTabs.get()).set(sessionId, tab));
 }
