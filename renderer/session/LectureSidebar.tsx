@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useId, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Session } from '../../shared/session';
 import { LessonTools } from '../lessons/LessonTools';
@@ -9,6 +9,7 @@ import { Icon } from '../ui/Icon';
 import { ArtifactNav } from './ArtifactNav';
 import styles from './LectureSidebar.module.css';
 import type { DerivedSessionView, SessionPageState } from './page';
+import { MediaPackRow } from './phone/MediaPackRow';
 import { ExportTools } from './SessionTools';
 
 /** What one uses beside a lecture: notes pinned to its moments, its contents, and the ways out. */
@@ -35,13 +36,28 @@ export function LectureSidebar({
   onNavigateArtifact: (artifactTypeId: string) => void;
 }) {
   const { t } = useTranslation();
+  // The button that was pressed is gone; its counterpart stands in the same place.
+  const toggle = useRef<HTMLButtonElement>(null);
+  const wasOpen = useRef(open);
+  useEffect(() => {
+    if (wasOpen.current !== open) toggle.current?.focus({ preventScroll: true });
+    wasOpen.current = open;
+  }, [open]);
   if (!open) {
     const expand = () => onOpenChange(true);
     return (
       <aside className={styles.rail} aria-label={t('lectureSidebar.title')}>
-        <ToolButton icon="panel-right" title={t('lectureSidebar.expand')} onClick={expand} />
+        <ToolButton
+          ref={toggle}
+          icon="panel-right"
+          title={t('lectureSidebar.expand')}
+          onClick={expand}
+        />
         <hr />
         <ToolButton icon="upload" title={t('session.export.heading')} onClick={expand} />
+        {derived.hasMedia && (
+          <ToolButton icon="cloud-up" title={t('session.media.label')} onClick={expand} />
+        )}
       </aside>
     );
   }
@@ -50,6 +66,7 @@ export function LectureSidebar({
       <header>
         <h2>{t('lectureSidebar.title')}</h2>
         <ToolButton
+          ref={toggle}
           icon="panel-right"
           title={t('lectureSidebar.collapse')}
           onClick={() => onOpenChange(false)}
@@ -75,6 +92,11 @@ export function LectureSidebar({
         {derived.hasExportContent && <ExportTools {...{ session, art, derived }} />}
         <LessonTools sessionId={session.id} title={session.title} />
       </SidebarGroup>
+      {derived.hasMedia && (
+        <SidebarGroup title={t('session.media.label')}>
+          <MediaPackRow sessionId={session.id} />
+        </SidebarGroup>
+      )}
     </aside>
   );
 }
