@@ -17,6 +17,7 @@ export function LectureSidebar({
   session,
   art,
   derived,
+  isLive,
   playerApiRef,
   onPlay,
   open,
@@ -27,6 +28,7 @@ export function LectureSidebar({
   session: Session;
   art: SessionPageState;
   derived: DerivedSessionView;
+  isLive: boolean;
   playerApiRef: RefObject<PlayerApi | null>;
   /** Opens the player at that second, where it isn't shown yet. */
   onPlay: (sec: number) => void;
@@ -90,7 +92,7 @@ export function LectureSidebar({
       </SidebarGroup>
       <SidebarGroup title={t('session.export.heading')}>
         {derived.hasExportContent && <ExportTools {...{ session, art, derived }} />}
-        <LessonTools sessionId={session.id} title={session.title} />
+        {!isLive && <LessonTools sessionId={session.id} title={session.title} />}
       </SidebarGroup>
       {derived.hasMedia && (
         <SidebarGroup title={t('session.media.label')}>

@@ -108,7 +108,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const [hasLectureTools, setHasLectureTools] = useState(true);
   const lectureTools = isLecture && isOverview && !art.reviewExpanded && (
     <LectureSidebar
-      {...{ session, art, derived, playerApiRef }}
+      {...{ session, art, derived, isLive, playerApiRef }}
       onPlay={play}
       open={hasLectureTools}
       onOpenChange={setHasLectureTools}
