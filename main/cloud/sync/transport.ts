@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import { type ZodType, z } from 'zod';
 import { jsonOf, postToService } from '../services';
 
 /** One thing that the user's devices tell each other, with its whole content. */
@@ -36,6 +36,11 @@ const Page = z.object({
   hasMore: z.boolean().default(false),
 });
 
+const Pairing = z.object({
+  code: z.string().min(1),
+  expiresAt: z.union([z.string(), z.number()]).default(''),
+});
+
 export class SyncError extends Error {
   override name = 'SyncError';
 
@@ -63,18 +68,17 @@ export function createTransport(post: Post = (path, body) => postToService('sync
     throw new SyncError(String(answer.error || 'http_error'), response.status);
   }
 
+  async function requestAs<T>(schema: ZodType<T>, path: string, body: object): Promise<T> {
+    const answer = schema.safeParse(await request(path, body));
+    if (!answer.success) throw new SyncError('bad_answer', 200);
+    return answer.data;
+  }
+
   return {
     async push(token: string, items: SyncItem[]): Promise<void> {
       await request('/v1/sync/push', jsonWithItems({ token }, 'items', items));
     },
-    async pull(token: string, since: number) {
-      const page = Page.safeParse(await request('/v1/sync/pull', { token, since }));
-      if (!page.success) throw new SyncError('bad_answer', 200);
-      return page.data;
-    },
-    async pairCreate(token: string) {
-      const { code, expiresAt } = await request('/v1/pair/create', { token });
-      return { code: String(code), expiresAt: expiresAt as string | number };
-    },
+    pull: (token: string, since: number) => requestAs(Page, '/v1/sync/pull', { token, since }),
+    pairCreate: (token: string) => requestAs(Pairing, '/v1/pair/create', { token }),
   };
 }
