@@ -27,6 +27,11 @@ test('a concept in the graph of a folder leads to where it was said', async () =
     await page.getByRole('button', { name: /^Coast/ }).click();
     await page.getByRole('tab', { name: 'Graph' }).click();
     const panel = page.getByRole('complementary', { name: 'Poles' });
+    const nodes = page.getByRole('list', { name: 'Graph' });
+    await nodes.getByRole('button', { name: 'Gate readers' }).press('ArrowDown');
+    await page.keyboard.press('Enter');
+    await panel.getByRole('button', { name: 'Close' }).press('Enter');
+    await nodes.locator('button:focus', { hasText: 'Poles' }).waitFor();
     await expect
       .poll(() => clickNodes(page).then(() => panel.count()), { timeout: 60_000 })
       .toBe(1);

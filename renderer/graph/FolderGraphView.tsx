@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ArtifactTypeColor } from '../../shared/artifactTypes';
 import type { GraphNode } from '../../shared/contracts/folders';
@@ -13,6 +13,7 @@ import { ENTITY_HEX, FALLBACK_NODE_COLOR, PALETTE_HEX } from './colors';
 import { GraphCanvas } from './GraphCanvas';
 import styles from './graph.module.css';
 import { chipKeyOf, chipsOf, entityChipKey, nodesAround, visibleGraph } from './graphView';
+import { NodeList } from './NodeList';
 import { NodePanel } from './NodePanel';
 import { SpaceBoundary, useSpace } from './space';
 import type { GraphCanvasProps } from './useGraphCanvas';
@@ -35,6 +36,7 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
   const [panelSide, setPanelSide] = useState<'left' | 'right'>('right');
   const [focusNodeIds, setFocusNodeIds] = useState<string[] | null>(null);
   const { Canvas3D, hasFailed, toggle3D, leave3D } = useSpace();
+  const area = useRef<HTMLDivElement>(null);
 
   const visible = useMemo(
     () => graph && visibleGraph(graph, hidden, expanded),
@@ -54,6 +56,11 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
     if (node.kind !== 'session' || !graph) return;
     setExpanded(toggled(expanded, sessionId));
     setFocusNodeIds(expanded.has(sessionId) ? null : nodesAround(graph, node));
+  };
+
+  const closePanel = () => {
+    area.current?.querySelector<HTMLElement>('[aria-current="true"]')?.focus();
+    setSelected(null);
   };
 
   const { typeIds, kinds } = chipsOf(graph ?? { nodes: [], links: [], sessionCount: 0 });
@@ -107,7 +114,7 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
       {!graph && error && <FailureLine of={error} />}
       {graph && canvas && chips.length === 0 && <p className="empty">{t('folder.graphEmpty')}</p>}
       {graph && canvas && chips.length > 0 && (
-        <div className={styles.canvas}>
+        <div className={styles.canvas} ref={area}>
           {Canvas3D ? (
             <SpaceBoundary onFailure={leave3D}>
               <Canvas3D {...canvas} />
@@ -116,6 +123,12 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
             <GraphCanvas {...canvas} />
           )}
           <p className={styles.hint}>{t('folder.graphHint')}</p>
+          <NodeList
+            nodes={canvas.nodes}
+            selectedId={selected?.id}
+            expanded={expanded}
+            onChoose={(node) => handleNodeClick(node, 'right')}
+          />
           {selected && selected.kind !== 'session' && (
             <NodePanel
               key={selected.id}
@@ -124,7 +137,7 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
               side={panelSide}
               facet={facet && <ChipName {...facet} />}
               onSelect={setSelected}
-              onClose={() => setSelected(null)}
+              onClose={closePanel}
             />
           )}
         </div>

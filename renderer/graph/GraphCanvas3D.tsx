@@ -13,6 +13,8 @@ import {
 } from './useGraphCanvas';
 
 const LABEL_BELOW = 6;
+/** Small enough for the labels to stand below the balls, not in them. */
+const BALL_SIZE = 2.4;
 
 /** The graph in space. */
 export function GraphCanvas3D(props: GraphCanvasProps) {
@@ -48,6 +50,7 @@ export function GraphCanvas3D(props: GraphCanvasProps) {
           showNavInfo={false}
           cooldownTime={COOLDOWN_MS}
           nodeLabel={() => ''}
+          nodeRelSize={BALL_SIZE}
           nodeVal={({ kind, sessionIds }) =>
             kind === 'session' ? 5 : 1.5 + Math.min(3, sessionIds.length - 1)
           }
