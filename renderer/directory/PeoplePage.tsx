@@ -6,6 +6,7 @@ import { cn } from '../ui/cn';
 import { SearchInput } from '../ui/fields';
 import { Empty } from '../ui/messages';
 import { Segmented } from '../ui/Segmented';
+import { InPieces } from '../ui/WhenNear';
 import directory from './directory.module.css';
 import { PersonEditor } from './editor/PersonEditor';
 import type { DirectoryEntry } from './entries';
@@ -15,6 +16,8 @@ import { PersonEntries } from './people/PersonEntries';
 import styles from './people/people.module.css';
 import { type PeopleDirectory, usePeopleDirectory } from './people/usePeopleDirectory';
 import { LinkPicker } from './relations/LinkPicker';
+
+const GROUP_PX = 70; // with its neighbours in the same row
 
 /** Everybody, by organisation or as cards. Dropping one on another links them. */
 export function PeoplePage() {
@@ -110,15 +113,19 @@ function PeopleList({
     return <PersonEntries entries={flat} isCard people={people} onEdit={onEdit} />;
   }
   return (
-    <div className={styles.groups}>
-      {groups.map((group) => (
-        <OrganisationGroup
-          key={group.organisation?.id ?? 'none'}
-          group={group}
-          people={people}
-          onEdit={onEdit}
-        />
-      ))}
-    </div>
+    <InPieces items={groups} height={GROUP_PX}>
+      {(piece) => (
+        <div className={styles.groups}>
+          {piece.map((group) => (
+            <OrganisationGroup
+              key={group.organisation?.id ?? 'none'}
+              group={group}
+              people={people}
+              onEdit={onEdit}
+            />
+          ))}
+        </div>
+      )}
+    </InPieces>
   );
 }

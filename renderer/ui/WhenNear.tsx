@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 /** A part of a long page that is drawn only once it comes near the screen. `height` is a good guess. */
 export function WhenNear({ height, children }: { height: number; children: ReactNode }) {
@@ -12,7 +12,7 @@ export function WhenNear({ height, children }: { height: number; children: React
     if (wasNear || !place.current) return;
     const observer = new IntersectionObserver(
       (entries) => entries.some(({ isIntersecting }) => isIntersecting) && setWasNear(true),
-      { root: place.current.closest('main'), rootMargin: '1000px' },
+      { root: place.current.closest('main'), rootMargin: '1000px', scrollMargin: '1000px' },
     );
     observer.observe(place.current);
     return () => observer.disconnect();
@@ -36,6 +36,8 @@ export function InPieces<Item>({
   const starts = items.flatMap((_, at) => (at % size === 0 ? at : []));
   return starts.map((start) => {
     const piece = items.slice(start, start + size);
+    // The first needs no measuring: whoever comes to the list sees it.
+    if (start === 0) return <Fragment key={start}>{children(piece)}</Fragment>;
     return (
       <WhenNear key={start} height={piece.length * height}>
         {children(piece)}

@@ -4,11 +4,14 @@ import { Portrait } from '../../parts/Portrait';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import { SearchInput } from '../../ui/fields';
+import { InPieces } from '../../ui/WhenNear';
 import directory from '../directory.module.css';
 import { useDrop } from '../entityDrag';
 import { type DirectoryEntry, matches } from '../entries';
 import styles from './people.module.css';
 import type { PeopleDirectory } from './usePeopleDirectory';
+
+const ROW_PX = 44;
 
 /** The organisations in the margin: each filters the people, and takes those dropped on it. */
 export function OrganisationsSidebar({
@@ -58,20 +61,26 @@ export function OrganisationsSidebar({
         value={query}
         onChange={({ target }) => setQuery(target.value)}
       />
-      <ul>
-        {found.map((organisation) => (
-          <OrganisationFilterRow
-            key={organisation.id}
-            organisation={organisation}
-            people={people}
-          />
-        ))}
+      <div className={styles.filters}>
+        <InPieces items={found} height={ROW_PX}>
+          {(piece) => (
+            <ul>
+              {piece.map((organisation) => (
+                <OrganisationFilterRow
+                  key={organisation.id}
+                  organisation={organisation}
+                  people={people}
+                />
+              ))}
+            </ul>
+          )}
+        </InPieces>
         {found.length === 0 && (
-          <li className="field-help">
+          <p className="field-help">
             <span className="sentence">{t('people.sidebar.noMatch')}</span>
-          </li>
+          </p>
         )}
-      </ul>
+      </div>
     </aside>
   );
 }
