@@ -162,6 +162,9 @@ test('a reading follows its lens; a step that fails does not stop the next', asy
     'open_questions.json',
     'topics.json',
   ]);
+  // Links find the terms that they join.
+  const { user } = model.chats.findLast(({ user }) => user.includes('"prerequisite_of"'))!;
+  expect(user).toContain('each written exactly so:\n- Boats float on water\n');
 });
 
 test('mentions keep what the user did with them', async () => {

@@ -6,6 +6,7 @@ import {
   GenericArtifact,
   type GenericArtifactItem,
   readArtifact,
+  readVisibleItems,
 } from '../store/artifacts';
 import { getArtifactType } from '../store/artifactTypes';
 import { changeJson, emptyWhenMissing } from '../store/foundations';
@@ -21,8 +22,18 @@ import { replaceDrawn } from './regenerated';
 import { ifKnown, type LlmCallMeta, logAiTiming, normaliseSourceIds } from './structuredOutput';
 
 /** What some types are asked with besides the transcript; null when there is nothing to compare. */
-const CONTEXT_VARS: Record<string, (sessionId: string) => Promise<Record<string, string> | null>> =
-  { case_developments: priorCaseContext };
+const CONTEXT_VARS: Record<
+  string,
+  (sessionId: string, extractionId: string) => Promise<Record<string, string> | null>
+> = { case_developments: priorCaseContext, concept_relations: knownTerms };
+
+/** Links are shown on the terms that they name, which the model would write in another way. */
+async function knownTerms(sessionId: string, extractionId: string): Promise<{ terms: string }> {
+  const topics = await readVisibleItems(sessionId, extractionId, 'topics');
+  const concepts = await readVisibleItems(sessionId, extractionId, 'key_concepts');
+  const names = [...topics, ...concepts].flatMap(({ fields }) => fields.name || fields.term || []);
+  return { terms: [...new Set(names)].map((name) => `- ${name}`).join('\n') };
+}
 
 /**
  * Has the model draw one kind of item from a session: flashcards, case facts and so on. They replace
@@ -40,7 +51,7 @@ export async function generateArtifact(
   const context = await readingContext(sessionId, extractionId, outputLanguage);
   // A damaged file fails now, not after all the model's work.
   await readArtifact(sessionId, artifactTypeId, extractionId);
-  const moreVars = await (CONTEXT_VARS[artifactTypeId]?.(sessionId) ?? {});
+  const moreVars = await (CONTEXT_VARS[artifactTypeId]?.(sessionId, extractionId) ?? {});
   const keys = type.fields.map(({ key }) => key);
   const windows = moreVars && keys.length > 0 ? transcriptWindows(context.transcript) : [];
 

@@ -153,6 +153,7 @@ const STUDENT_LENS: Lens = {
       'List how the concepts of the session relate to each other, at most 40 links. Name a concept by its shortest usual term, always the same way. A link reads from left to right: "from" is a prerequisite of "to", a part of it, an example of it, and so on.',
       '"from", "relation" (one of "prerequisite_of", "part_of", "example_of", "contrasts_with", "related_to"), "to"',
       { from: 'Neap tide', relation: 'example_of', to: 'Tide' },
+      '{{#terms}}Concepts that are known already. Link these above all, each written exactly so:\n{{terms}}\n\n{{/terms}}',
     ),
     flashcards: extract(
       'Write flashcards for learning the content of the session, at most 30: one idea per card, a question that can be answered without the session at hand, a short answer.',

@@ -69,12 +69,12 @@ test('a change while the view is computed is not missed', async () => {
   expect(await getCached(view, folderId)).toBe(2);
 });
 
-test('what changes with time is computed anew when its time has come', async () => {
-  const until = vi.fn().mockResolvedValueOnce(new Date(Date.now() - 1).toISOString());
+test('what changes with time is computed anew when its time has come, and the windows hear of it', async () => {
+  const until = vi.fn().mockResolvedValueOnce(new Date(Date.now() + 20).toISOString());
   compute.mockResolvedValueOnce(1).mockResolvedValueOnce(2);
   view = { ...view, until };
   expect(await getCached(view, folderId)).toBe(1);
-  expect(await getCached(view, folderId, { fresh: true })).toBe(2);
+  await vi.waitFor(() => expect(emitEvent).toHaveBeenCalledTimes(1), LONG_MS);
   expect(await getCached(view, folderId, { fresh: true })).toBe(2);
   expect(compute).toHaveBeenCalledTimes(2);
 });

@@ -61,10 +61,14 @@ async function refresh<T>(view: FolderView<T>, folderId: string): Promise<T> {
   const sig = await signatureOf(view, members);
   const known = entries[view.key];
   const isOver = known?.until !== undefined && known.until <= startedAt;
-  if (known?.sig === sig && !isOver) return known.data as T;
+  if (known?.sig === sig && !isOver) {
+    refreshWhenOver(view, folderId, known.until);
+    return known.data as T;
+  }
 
   const data = await view.compute(folderId);
   const until = await view.until?.(folderId, startedAt);
+  refreshWhenOver(view, folderId, until);
   await mkdir(userDataFile(CACHE_FOLDER), { recursive: true }).catch(() => {});
   const isDeleted = held.get(folderId) !== holding;
   // An empty folder, or one that never was, isn't worth a file.
@@ -76,6 +80,21 @@ async function refresh<T>(view: FolderView<T>, folderId: string): Promise<T> {
     emitEvent('folder:viewUpdated', { folderId, view: view.event });
   }
   return data;
+}
+
+const DAY_MS = 86_400_000;
+const alarms = new Map<string, NodeJS.Timeout>();
+
+/** A window that shows the view hears of what time alone has changed. */
+function refreshWhenOver(view: FolderView<unknown>, folderId: string, until?: string): void {
+  const key = `${folderId}/${view.key}`;
+  clearTimeout(alarms.get(key));
+  alarms.delete(key);
+  if (!until) return;
+  // Timers know no longer times than some weeks.
+  const waitMs = Math.min(Date.parse(until) - Date.now(), DAY_MS);
+  const refreshNow = () => void getCached(view, folderId).catch(() => {});
+  alarms.set(key, setTimeout(refreshNow, waitMs).unref());
 }
 
 // ---- What a view is made from

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
 import { useAiStatus } from '../../parts/AiStatus';
@@ -26,6 +26,12 @@ export function CardActions({ card }: { card: ReviewCard }) {
   const [hasFailed, setHasFailed] = useState(false);
   const [explanation, setExplanation] = useState<string | null>(null);
   const [deeper, setDeeper] = useState<string | null>(null);
+
+  // It may come below the window's edge.
+  const answered = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (hasFailed || explanation || deeper) answered.current?.scrollIntoView({ block: 'nearest' });
+  }, [hasFailed, explanation, deeper]);
 
   const { sessionId, itemKey, front, back } = card;
   const ask = async (
@@ -103,20 +109,22 @@ export function CardActions({ card }: { card: ReviewCard }) {
           )}
         </Button>
       </div>
-      {hasFailed && <ErrorLine>{t('study.flashcardReview.actionFailed')}</ErrorLine>}
-      <div role="status">
-        {explanation && (
-          <section className={styles.another}>
-            <h2>{t('study.flashcardReview.anotherWay')}</h2>
-            <CardText text={explanation} />
-          </section>
-        )}
-        {deeper && (
-          <p className={styles.deeper}>
-            {t('study.flashcardReview.deeperAdded')}
-            <b>“{deeper}”</b>
-          </p>
-        )}
+      <div ref={answered}>
+        {hasFailed && <ErrorLine>{t('study.flashcardReview.actionFailed')}</ErrorLine>}
+        <div role="status">
+          {explanation && (
+            <section className={styles.another}>
+              <h2>{t('study.flashcardReview.anotherWay')}</h2>
+              <CardText text={explanation} />
+            </section>
+          )}
+          {deeper && (
+            <p className={styles.deeper}>
+              {t('study.flashcardReview.deeperAdded')}
+              <b>“{deeper}”</b>
+            </p>
+          )}
+        </div>
       </div>
     </>
   );

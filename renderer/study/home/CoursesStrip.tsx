@@ -69,8 +69,8 @@ function useDueCounts(courses: Course[]): Map<string, number> | undefined {
   return useLoaded(ids.join(), load, courseQueues).value;
 }
 
-/** A course answers with what it last knew, and tells when it has counted anew. */
-const courseQueues: Changes = anyOf(anyStudy, (readAgain) =>
+/** A course answers with what it last knew, and tells when it has counted anew or a card falls due. */
+export const courseQueues: Changes = anyOf(anyStudy, (readAgain) =>
   subscribe('folder:viewUpdated', ({ view }) => {
     if (view === 'queue') readAgain();
   }),

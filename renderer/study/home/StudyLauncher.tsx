@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { StudyQueue } from '../../../shared/contracts/study';
 import { localDayKey, streakView } from '../../../shared/gamification';
 import { invoke } from '../../data/bridge';
-import { anyStudy, useGamification } from '../../data/gamification';
+import { useGamification } from '../../data/gamification';
 import { useLoaded } from '../../data/useLoaded';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
@@ -13,7 +13,7 @@ import { FlashcardReviewDialog } from '../cards/FlashcardReviewDialog';
 import { type ReviewCard, reviewCardOf } from '../cards/review';
 import { QuizLauncher } from '../quiz/QuizLauncher';
 import type { QuizScope } from '../quiz/quizRun';
-import type { Course } from './CoursesStrip';
+import { type Course, courseQueues } from './CoursesStrip';
 import { SplitButton } from './SplitButton';
 import styles from './StudyLauncher.module.css';
 
@@ -31,7 +31,7 @@ export function StudyLauncher({
   children?: ReactNode;
 }) {
   const { t } = useTranslation();
-  const queue = useLoaded('counts', () => invoke('study:queue', EVERYTHING), anyStudy).value;
+  const queue = useLoaded('counts', () => invoke('study:queue', EVERYTHING), courseQueues).value;
   const counts = queue?.counts ?? NO_CARDS;
   const ready = counts.due + counts.new;
   const [review, setReview] = useState<ReviewCard[] | null>(null);

@@ -115,7 +115,9 @@ export function StudyOverviewBody({
   const pane = { sessionId, generic, resolveSource };
   const canLink =
     !isTranslated &&
-    relations?.length === 0 &&
+    // Links whose terms the lecture lacks show nowhere: others may be asked for.
+    relations !== undefined &&
+    chipsByNorm.size === 0 &&
     countOf('key_concepts') > 0 &&
     (activeArtifactTypeIds?.includes('concept_relations') ?? true);
   const isLinking = generic.generating === 'concept_relations';
