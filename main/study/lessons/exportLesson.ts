@@ -1,7 +1,9 @@
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { BUILD } from '../../../shared/build';
 import type { Session } from '../../../shared/session';
+import { breathe } from '../../core/sharedWork';
 import { GenericArtifact } from '../../store/artifacts';
 import { homeFolder } from '../../store/folderMembers';
 import { readFolders } from '../../store/folders';
@@ -51,10 +53,7 @@ export async function exportLesson(
 }
 
 /** Without what the user has noted on the cards, which is a reminder for themselves. */
-async function contentOf(
-  { rel, path }: LessonFile,
-  cardFiles: string[],
-): Promise<Buffer<ArrayBuffer>> {
+async function contentOf({ rel, path }: LessonFile, cardFiles: string[]): Promise<Buffer> {
   if (cardFiles.includes(basename(rel))) {
     const cards = await readJson(path, GenericArtifact);
     if (cards.state === 'ok') {
@@ -89,7 +88,14 @@ function buildManifest(
   });
 }
 
-/** Not on the main thread: a book takes a while. */
-async function sha256Hex(data: Uint8Array<ArrayBuffer>): Promise<string> {
-  return Buffer.from(await crypto.subtle.digest('SHA-256', data)).toString('hex');
+const HASHED_AT_ONCE = 1024 * 1024;
+
+/** A book takes a while, in which others get through. */
+async function sha256Hex(data: Uint8Array): Promise<string> {
+  const hash = createHash('sha256');
+  for (let at = 0; at < data.length; at += HASHED_AT_ONCE) {
+    hash.update(data.subarray(at, at + HASHED_AT_ONCE));
+    await breathe();
+  }
+  return hash.digest('hex');
 }

@@ -7,6 +7,7 @@ import { codeOf, failure } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
 import { parseSessionFile } from '../../../shared/sessionFiles';
 import { atomicWriteFile } from '../../core/files';
+import { mapInParallel } from '../../core/sharedWork';
 import { indexSession } from '../../search/reconcile';
 import { readVisibleItems } from '../../store/artifacts';
 import { readFolders } from '../../store/folders';
@@ -39,6 +40,7 @@ import {
   LessonManifest,
 } from './package';
 
+const FILES_AT_ONCE = 16;
 const LONGEST_MANIFEST = 4 * 1024 * 1024;
 
 export interface ImportOptions extends CourseTarget {
@@ -203,8 +205,10 @@ async function importSessionDir(
     const sessionId = await createStudySession(
       { ...kept, ...(hasThumbnail && thumbnail && { thumbnail }) },
       async (folder, id) => {
-        for (const file of files)
-          if (file !== record) await copyInto(folder, file, { from: sourceSessionId, to: id });
+        const others = files.filter((file) => file !== record);
+        await mapInParallel(others, FILES_AT_ONCE, (file) =>
+          copyInto(folder, file, { from: sourceSessionId, to: id }),
+        );
         await atomicWriteFile(join(folder, LESSON_ORIGIN_FILE), JSON.stringify(origin, null, 2));
       },
     );
