@@ -54,6 +54,7 @@ function SessionCard({
   const { openSession } = useNavigate();
   const { sessionInfo } = useRecording();
   const { id: sessionId, title, startedAt, favorite = false, tags = [], space } = item.session;
+  const isRunning = sessionInfo?.id === sessionId;
   const star = t(favorite ? 'workspace.unfavorite' : 'workspace.favorite');
   const [failure, setFailure] = useState<unknown>(null);
   const card = useRef<HTMLElement>(null);
@@ -107,7 +108,7 @@ function SessionCard({
       >
         <Icon name="star" className={favorite ? 'icon-solid' : undefined} />
       </button>
-      {space === 'study' && can('shareLinks') && (
+      {space === 'study' && can('shareLinks') && !isRunning && (
         <button
           type="button"
           className={styles.share}
@@ -118,7 +119,7 @@ function SessionCard({
           <Icon name="send" />
         </button>
       )}
-      {sessionInfo?.id !== sessionId && (
+      {!isRunning && (
         <button
           type="button"
           className={styles.bin}
