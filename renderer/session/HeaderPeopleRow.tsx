@@ -7,6 +7,7 @@ import { useNavigate } from '../data/navigation';
 import { sessionsBus } from '../data/sessionsBus';
 import { useSettings } from '../data/settings';
 import { readStored, writeStored } from '../data/storage';
+import { FailureSentence } from '../parts/FailureSentence';
 import { PersonChip } from '../parts/PersonChip';
 import { ToolButton } from '../parts/ToolButton';
 import { keepFocusIn } from '../ui/focus';
@@ -34,6 +35,11 @@ export function HeaderPeopleRow({
   const add = useRef<HTMLButtonElement>(null);
   // Who is taken off leaves the focus to what is always there.
   useEffect(() => (row.current ? keepFocusIn(row.current, add.current) : undefined), []);
+  const [failure, setFailure] = useState<unknown>(null);
+  const attempt = (change: Promise<unknown>) => {
+    setFailure(null);
+    change.catch(setFailure);
+  };
   const setExcluded = (excluded: boolean) =>
     invoke('sessions:setOwnerExcluded', { sessionId, excluded });
 
@@ -69,9 +75,7 @@ export function HeaderPeopleRow({
             }
             onOpen={() => openEntity('person', id)}
             removeTitle={isOwner ? t('session.owner.removeYourself') : undefined}
-            onRemove={() =>
-              void (isOwner ? removeOwner(id) : actions.dismissPersonMentions(id)).catch(() => {})
-            }
+            onRemove={() => attempt(isOwner ? removeOwner(id) : actions.dismissPersonMentions(id))}
           />
         );
       })}
@@ -80,12 +84,7 @@ export function HeaderPeopleRow({
           type="button"
           className={styles.add}
           title={t('session.owner.addYourselfBack')}
-          onClick={() =>
-            void setExcluded(false).then(
-              () => sessionsBus.emit(sessionId),
-              () => {},
-            )
-          }
+          onClick={() => attempt(setExcluded(false).then(() => sessionsBus.emit(sessionId)))}
         >
           {t('session.owner.addMe')}
         </button>
@@ -95,12 +94,13 @@ export function HeaderPeopleRow({
         <HeaderEntityChip
           key={mention.id}
           mention={mention}
-          onDismiss={() => void dismiss(mention).catch(() => {})}
+          onDismiss={() => attempt(dismiss(mention))}
         />
       ))}
       <button ref={add} type="button" className={styles.add} onClick={() => art.setAddOpen(true)}>
         {t('session.mentions.add')}
       </button>
+      {failure !== null && <FailureSentence of={failure} />}
       {art.addOpen && (
         <AddEntityDialog
           sessionId={sessionId}
