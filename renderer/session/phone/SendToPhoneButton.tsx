@@ -60,7 +60,7 @@ function AudioPackButton({ sessionId }: { sessionId: string }) {
           <DropdownMenuTrigger asChild>
             <Button variant="ghost" size="sm" title={tooltip}>
               <Icon name="check" className={styles.done} />
-              <span className={styles.label}>{t('session.sendToPhone.synced')}</span>
+              {t('session.sendToPhone.synced')}
             </Button>
           </DropdownMenuTrigger>
           <DropdownMenuContent align="end">
@@ -83,9 +83,7 @@ function AudioPackButton({ sessionId }: { sessionId: string }) {
           ) : (
             <Icon name="phone" />
           )}
-          <span className={styles.label}>
-            {t(status === 'uploading' ? 'session.sendToPhone.sending' : 'session.sendToPhone.send')}
-          </span>
+          {t(status === 'uploading' ? 'session.sendToPhone.sending' : 'session.sendToPhone.send')}
         </Button>
       )}
       <WhyDialog
@@ -126,9 +124,7 @@ function KnowledgeSyncButton() {
         onClick={() => setIsExplained(true)}
       >
         <Icon name={isSynced ? 'check' : 'phone'} className={isSynced ? styles.done : undefined} />
-        <span className={styles.label}>
-          {t(isSynced ? 'session.sendToPhone.synced' : 'session.sendToPhone.send')}
-        </span>
+        {t(isSynced ? 'session.sendToPhone.synced' : 'session.sendToPhone.send')}
       </Button>
       <WhyDialog
         open={isExplained}
