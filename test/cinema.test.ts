@@ -104,10 +104,15 @@ test('Escape ends what lies on top, zooming leaves the window alone, and notes a
 
   const notes = cinema.getByRole('textbox', { name: 'Notes' });
   await notes.click();
+  await mkdir(file('notes.md'));
   await page.keyboard.type('Order 10 poles');
   expect(await scale()).toBeCloseTo(1.5);
   await page.keyboard.press('Escape');
   await cinema.waitFor({ state: 'detached' });
+  await page.getByRole('main').locator('header').getByRole('alert').waitFor();
+  await rmdir(file('notes.md'));
+  cinema = await openCinema(page);
+  await page.keyboard.press('Escape');
   await expect.poll(() => readFile(file('notes.md'), 'utf8')).toBe('Order 10 poles');
 
   cinema = await openCinema(page);

@@ -132,6 +132,7 @@ export function SessionDetailHeader({
       {art.notesText.trim() && (
         <HeaderNote text={art.notesText.trim()} onOpen={() => art.setNotesOpen(true)} />
       )}
+      {typeof art.notesSaving === 'object' && <FailureLine of={art.notesSaving.error} />}
       <PipelineFailure sessionId={sessionId} toldBelow={art.transcribeError} />
       {isEditTab && (
         <div className={styles.storage}>

@@ -4,7 +4,7 @@ import { createDelayedSave, type SaveState } from './delayedSave';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('the newest text is stored last, however slow an earlier save is, and a failed one stays unsaved', async () => {
+test('the newest text is stored last, however slow an earlier save is, and a failed one is tried again', async () => {
   const stored: string[] = [];
   const states: SaveState[] = [];
   const answers: (() => void)[] = [];
@@ -36,4 +36,7 @@ test('the newest text is stored last, however slow an earlier save is, and a fai
   answers.shift()?.();
   await text.flush();
   expect([text.unsaved(), states.at(-1)]).toEqual(['refused', { error: 'disk full' }]);
+  void text.flush();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(answers).toHaveLength(1);
 });

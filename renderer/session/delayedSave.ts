@@ -20,6 +20,8 @@ export function createDelayedSave(
   tell: (state: SaveState) => void,
 ): DelayedSave {
   let newest = { text: '', isSent: true, isSaved: true };
+  /** The next `flush` tries it again, at the latest when the page is left. */
+  let refused: typeof newest | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let saves: Promise<void> = Promise.resolve();
 
@@ -30,14 +32,17 @@ export function createDelayedSave(
       edit.isSaved = true;
     } catch (failure) {
       outcome = { error: messageOf(failure) };
+      refused = edit;
     }
     if (edit === newest) tell(outcome);
   };
   const flush = () => {
     clearTimeout(timer);
     const edit = newest;
-    if (!edit.isSent) saves = saves.then(() => send(edit));
+    const isRefused = edit === refused && !edit.isSaved;
+    if (!edit.isSent || isRefused) saves = saves.then(() => send(edit));
     edit.isSent = true;
+    refused = null;
     return saves;
   };
   return {
