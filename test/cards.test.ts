@@ -56,7 +56,7 @@ test('cards are graded and noted by keyboard, and their course knows at once', a
   await page.getByRole('button', { name: 'Study now (0 due · 1 new)' }).press('Enter');
   await page.getByText('1 / 1').waitFor();
   await press('Space', '4');
-  await page.getByText('1 cards reviewed').waitFor();
+  await page.getByText('1 card reviewed').waitFor();
   await press('Enter');
   await page.getByRole('button', { name: /^Study now/ }).waitFor({ state: 'detached' });
 

@@ -31,8 +31,9 @@ test('a card that was not remembered comes back last, with the note it got meanw
 test('a card whose grade was not kept comes back once', () => {
   const last = afterGrade(afterGrade(afterGrade(startReview(cards), 3), 3), 3);
   const again = afterFailure(last, cards[2]!);
-  expect(again.order[again.position]).toBe(cards[2]);
-  expect(afterFailure(again, cards[2]!)).toBe(again);
+  expect(again).toMatchObject({ order: [...cards, cards[2]], position: 3, reviewed: 2 });
+  const forgotten = afterFailure(afterGrade(startReview(cards), 1), cards[0]!);
+  expect(forgotten.order).toEqual([...cards, cards[0]]);
 });
 
 test('looking through cards ends at the first and at the last', () => {

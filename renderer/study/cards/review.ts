@@ -59,9 +59,9 @@ export function afterGrade(review: Review, rating: Rating): Review {
 
 /** What was answered, but not kept, comes back too. */
 export function afterFailure(review: Review, card: ReviewCard): Review {
-  const { order, position } = review;
+  const { order, position, reviewed } = review;
   const isAhead = order.slice(position).some((one) => keyOf(one) === keyOf(card));
-  return isAhead ? review : { ...review, order: [...order, card] };
+  return { ...review, order: isAhead ? order : [...order, card], reviewed: reviewed - 1 };
 }
 
 export function afterStep(review: Review, step: 1 | -1): Review {
