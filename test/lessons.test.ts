@@ -49,6 +49,7 @@ async function openLecture({ window }: RunningApp): Promise<Page> {
 test('an exported lecture is opened as a file, and known when it comes again', async () => {
   const path = join(ada, 'tides.brivana');
   const sender = await openLecture(await start(ada));
+  await sender.getByRole('button', { name: 'Export & share' }).click();
   await sender.getByRole('button', { name: 'Export lesson…' }).click();
   const save = sender.getByRole('dialog', { name: 'Export lesson' });
   await save.getByRole('textbox', { name: 'Name' }).fill(path);
@@ -82,6 +83,7 @@ test('an exported lecture is opened as a file, and known when it comes again', a
 test('a lecture is shared by its link, until that is revoked', async () => {
   const app = await start(ada, { user: 'ada' });
   const sender = await openLecture(app);
+  await sender.getByRole('button', { name: 'Export & share' }).click();
   await sender.getByRole('button', { name: 'Share lesson…' }).click();
   const dialog = sender.getByRole('dialog', { name: 'Share lesson' });
   await dialog.getByLabel('Recipients').fill('Ida@school.example');
