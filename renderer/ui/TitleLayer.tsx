@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 
-type Side = 'right' | 'bottom';
+type Side = 'right' | 'bottom' | 'top';
 
 const DELAY_MS = 400;
 /** From one control to the next, the second title doesn't keep anybody waiting. */
@@ -15,8 +15,8 @@ interface Shown {
 
 /**
  * Stands once in the window, and draws the `title` of whatever is under the pointer or has the keyboard's
- * focus. The browser's own box knows no theme, and never shows for the keyboard. `data-titles="right"` on
- * something around it puts it there in place of below.
+ * focus. The browser's own box knows no theme, and never shows for the keyboard. `data-titles="right"` or
+ * `"top"` on something around it puts it there in place of below.
  */
 export function TitleLayer() {
   const [shown, setShown] = useState<Shown | null>(null);
@@ -73,7 +73,8 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
   const follow = ({ type, target }: Event) => {
     if (!(target instanceof Element)) return;
     if (type === 'focusin' && !target.matches(':focus-visible')) return;
-    const titled = target.closest<HTMLElement>('[title]');
+    // That of a frame names it for screen readers; whoever points at it sees what it is.
+    const titled = target.closest<HTMLElement>('[title]:not(iframe)');
     const isStillInside = owner?.contains(target) && !(titled && owner.contains(titled));
     if (!isStillInside) pointAt(titled);
   };
@@ -95,7 +96,7 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
 
 function sideOf(owner: HTMLElement): Side {
   const { titles } = owner.closest<HTMLElement>('[data-titles]')?.dataset ?? {};
-  return titles === 'right' ? 'right' : 'bottom';
+  return titles === 'right' || titles === 'top' ? titles : 'bottom';
 }
 
 /** Beside its owner, on the other side where there is no room, and always inside the window. */
@@ -108,8 +109,10 @@ function placeOf(owner: HTMLElement, bubble: HTMLElement): { x: number; y: numbe
     return { x: at.right + GAP, y: within(middle, innerHeight - height) };
   }
   const below = at.bottom + GAP;
+  const above = at.top - GAP - height;
+  const isAbove = sideOf(owner) === 'top' ? above > 0 : below + height >= innerHeight;
   return {
     x: within(at.left + (at.width - width) / 2, innerWidth - width),
-    y: below + height < innerHeight ? below : at.top - GAP - height,
+    y: isAbove ? above : below,
   };
 }

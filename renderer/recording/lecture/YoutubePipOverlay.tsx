@@ -93,6 +93,8 @@ export function YoutubePipOverlay({
     <div ref={area} className={styles.area}>
       <section
         data-yt-pip
+        // Below they would lie on the video, and be recorded with it.
+        data-titles="top"
         className={styles.box}
         data-theme="dark"
         data-palette={palette}

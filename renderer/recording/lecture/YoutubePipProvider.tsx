@@ -1,6 +1,12 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { lazily } from '../../ui/lazily';
-import { type CourseRef, type PipOptions, type YoutubePip, YoutubePipContext } from './context';
+import {
+  type CourseRef,
+  type PipOptions,
+  RECORDED_PLAYER,
+  type YoutubePip,
+  YoutubePipContext,
+} from './context';
 
 const ImportYoutubeDialog = lazily(
   async () => (await import('./ImportYoutubeDialog')).ImportYoutubeDialog,
@@ -30,8 +36,11 @@ export function YoutubePipProvider({ children }: { children: ReactNode }) {
     let number = 0;
     return {
       openImportDialog: (course = null) => setImporting({ number: ++number, isOpen: true, course }),
-      openPip: (videoId, title, options) =>
-        setPlayer({ number: ++number, videoId, title, ...options }),
+      openPip: (videoId, title, options) => {
+        const request = { number: ++number, videoId, title, ...options };
+        // What is being recorded is this part of the window, whichever lecture plays there.
+        setPlayer((now) => (now?.lockGeometry ? { ...request, ...RECORDED_PLAYER } : request));
+      },
       closePip: () => setPlayer(null),
     };
   }, []);

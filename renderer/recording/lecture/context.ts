@@ -15,6 +15,9 @@ export interface PipOptions {
   large?: boolean;
 }
 
+/** A player whose picture is recorded. */
+export const RECORDED_PLAYER: PipOptions = { ownsRecording: true, lockGeometry: true, large: true };
+
 export interface YoutubePip {
   /** With a course, the lecture can only go there. */
   openImportDialog(course?: CourseRef | null): void;

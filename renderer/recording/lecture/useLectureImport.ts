@@ -10,7 +10,7 @@ import type { ChosenCourse } from '../../study/material/CourseChoice';
 import { drawCards, type NewDeck } from '../../study/material/useAddMaterial';
 import { useRecording } from '../context';
 import type { RecordingStartOptions } from '../useRecordingControl';
-import { type CourseRef, useYoutubePip } from './context';
+import { type CourseRef, RECORDED_PLAYER, useYoutubePip } from './context';
 import { measurePipCrop } from './pipCrop';
 import { parseYoutubeVideoId } from './videoLink';
 
@@ -97,7 +97,7 @@ export function useLectureImport(lockedCourse: CourseRef | null, close: () => vo
   /** The player is there before anything is recorded, and is all that is recorded. */
   const startVideo = async (videoId: string, options: RecordingStartOptions) => {
     const { sourceId } = await invoke('recording:ownWindowSource', {});
-    openPip(videoId, options.title, { ownsRecording: true, lockGeometry: true, large: true });
+    openPip(videoId, options.title, RECORDED_PLAYER);
     setIsAside(true);
     const screenshotCrop = await measurePipCrop();
     const started =
