@@ -212,3 +212,10 @@ test('two copies merge into the fresher one without losing what either earned', 
     });
   }
 });
+
+test('an older state of the same day takes nothing back', () => {
+  const older = defaultProfile('2026-03-02');
+  const newer = { ...older, todayStats: { ...older.todayStats, xpEarned: 30, goalAwarded: true } };
+  expect(mergeGamificationProfiles(newer, older)).toEqual(newer);
+  expect(mergeGamificationProfiles(older, newer)).toEqual(newer);
+});

@@ -585,7 +585,7 @@ export function mergeGamificationProfiles(
   a: GamificationProfile,
   b: GamificationProfile,
 ): GamificationProfile {
-  const base = freshness(b) >= freshness(a) ? b : a;
+  const base = isAhead(a, b) ? a : b;
   return {
     ...base,
     schemaVersion: GAMIFICATION_SCHEMA_VERSION,
@@ -599,6 +599,12 @@ export function mergeGamificationProfiles(
     },
     goalDaysHit: Math.max(a.goalDaysHit, b.goalDaysHit),
   };
+}
+
+/** On the same day, more has been done in the one that has earned more. */
+function isAhead(a: GamificationProfile, b: GamificationProfile): boolean {
+  if (freshness(a) !== freshness(b)) return freshness(a) > freshness(b);
+  return a.todayStats.day === b.todayStats.day && a.todayStats.xpEarned > b.todayStats.xpEarned;
 }
 
 /** The last day studied, which compares as text. */

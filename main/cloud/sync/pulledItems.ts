@@ -1,13 +1,10 @@
-import { join } from 'node:path';
 import { GamificationProfile } from '../../../shared/gamification';
 import { FolderQuizAttemptWire, QuizAttemptWire } from '../../../shared/records';
-import { atomicWriteFile, inTurn, isMissing } from '../../core/files';
-import { emitEvent } from '../../core/ipc';
-import { GenericArtifact } from '../../store/artifacts';
-import { SESSION_ID_RE, sessionDir } from '../../store/foundations';
+import { isMissing } from '../../core/files';
+import { SESSION_ID_RE } from '../../store/foundations';
 import { readSession } from '../../store/sessions';
 import { applyRemoteProfile } from '../../study/gamification';
-import { ensureMobileCardsSession, MOBILE_CARDS_SESSION_ID } from '../../study/ownCards';
+import { MOBILE_CARDS_SESSION_ID } from '../../study/ownCards';
 import {
   appendFolderQuizAttempt,
   appendQuizAttempt,
@@ -19,6 +16,7 @@ import {
   applyQuizAttemptToReviewState,
 } from '../../study/quiz/cardRatings';
 import { queuePulledRecordings } from '../phoneRecordings';
+import { applyPhoneCards } from './phoneCards';
 import type { SyncItem } from './transport';
 
 /**
@@ -32,7 +30,7 @@ export async function applyPulled(items: SyncItem[]): Promise<void> {
     if (deleted) continue;
     if (kind === 'gamification') await applyProfile(data);
     if (kind === 'flashcard' && id.startsWith(`${MOBILE_CARDS_SESSION_ID}/`)) {
-      await applyMobileCards(data);
+      await applyPhoneCards(data);
     }
     if (kind === 'quizAttempt') await applyPhoneQuizAttempt(id, data);
   }
@@ -41,17 +39,6 @@ export async function applyPulled(items: SyncItem[]): Promise<void> {
 async function applyProfile(data: unknown): Promise<void> {
   const profile = GamificationProfile.safeParse(data);
   if (profile.success) await applyRemoteProfile(profile.data);
-}
-
-/** Replaces the cards that the phone had sent before. */
-async function applyMobileCards(data: unknown): Promise<void> {
-  const cards = GenericArtifact.safeParse(data);
-  if (!cards.success) return;
-  const sessionId = await ensureMobileCardsSession();
-  const path = join(sessionDir(sessionId), 'flashcards.json');
-  const text = JSON.stringify({ ...cards.data, sessionId }, null, 2);
-  await inTurn(path, () => atomicWriteFile(path, text));
-  emitEvent('sessions:changed', { sessionId });
 }
 
 /** Rates the matching cards as well. Its XP comes with the phone's profile. */

@@ -1,8 +1,10 @@
+import { writeFileSync } from 'node:fs';
 import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { can } from '../../../shared/editions';
 import { defaultProfile } from '../../../shared/gamification';
+import { appendArtifactItem, readArtifact, updateArtifactItem } from '../../store/artifacts';
 import { sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
 import { updateSessionRecord } from '../../store/sessionFolder';
 import { writeSession } from '../../store/testSessions';
@@ -133,6 +135,46 @@ test('the phone’s profile, cards and quizzes are taken in, each once', async (
   expect((await getProfile()).totalXp).toBe(5000);
   await syncNow();
   expect(phoneSees('mobile-cards')).toEqual(['flashcard']);
+});
+
+test('what the user changes here outlives what the service sends back', async () => {
+  const profile = await getProfile();
+  const path = userDataFile('gamification.json');
+  await writeFile(path, JSON.stringify({ ...profile, dailyGoal: 60 }));
+  service.trouble = ({ path: asked }) => {
+    if (asked.endsWith('/push')) {
+      writeFileSync(path, JSON.stringify({ ...profile, dailyGoal: 90 }));
+    }
+    return undefined;
+  };
+  await syncNow();
+  expect(await getProfile()).toMatchObject({ dailyGoal: 90 });
+
+  service.trouble = () => undefined;
+  const sendCards = async (...fronts: string[]) => {
+    const data = artifact(
+      'x',
+      'flashcards',
+      fronts.map((front) => ({ front })),
+    );
+    const updatedAt = `${fronts}`;
+    service.sync.send('ada', [{ kind: 'flashcard', id: 'mobile-cards/primary', updatedAt, data }]);
+    await syncNow();
+    const { items } = (await readArtifact('mobile-cards', 'flashcards'))!;
+    return items.map(({ fields: { front, note } }) => (note ? `${front} (${note})` : front));
+  };
+  await sendCards('Ebb?', 'Flow?');
+  for (const [id, note] of [
+    ['a0', 'ask Ida'],
+    ['a1', 'p. 3'],
+  ] as const) {
+    await updateArtifactItem('mobile-cards', 'flashcards', 'primary', id, { fields: { note } });
+  }
+  await appendArtifactItem('mobile-cards', 'flashcards', 'primary', { front: 'Mine?' });
+  const merged = ['Ebb? (ask Ida)', 'Flood? (p. 3)', 'New?', 'Mine?'];
+  expect(await sendCards('Ebb?', 'Flood?', 'New?')).toEqual(merged);
+  // What the phone has deleted goes here too.
+  expect(await sendCards('Ebb?')).toEqual(['Ebb? (ask Ida)', 'Mine?']);
 });
 
 test('switched off, or in an edition without it, nothing reaches the service', async () => {

@@ -108,7 +108,9 @@ async function runCycle(): Promise<void> {
   const waiting = queue.filter(isOfSession);
   const { items, present } = await collectChangedItems({ ...pushed, ...timesOf(waiting) });
   await engine.enqueueMany(items);
-  const { ok } = await engine.sync(applyPulled);
+  // What was sent comes back with the next answer, and has often changed here since.
+  const isOwn = (item: SyncItem) => !item.deleted && present[itemKey(item)] === item.updatedAt;
+  const { ok } = await engine.sync((pulled) => applyPulled(pulled.filter((item) => !isOwn(item))));
   await updateSyncState((state) => {
     // What reached the service before the line broke needn't go again.
     const left = new Set(state.queue.map(itemKey));

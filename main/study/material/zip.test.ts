@@ -70,6 +70,15 @@ test('an unsafe name anywhere fails the reading', async () => {
   await expect(readZipEntries(path, new Set())).rejects.toThrow('unsafe zip entry path: ../evil');
 });
 
+test('a changed byte fails the reading', async () => {
+  const path = userDataFile('damaged.zip');
+  await writeZipFile(path, [{ name: 'a.png', data: bytes('boats') }]);
+  await writeFile(path, (await readFile(path, 'latin1')).replace('boats', 'goats'), 'latin1');
+  await expect(readZipEntries(path, new Set(['a.png']))).rejects.toThrow(
+    'damaged zip entry: a.png',
+  );
+});
+
 test('no path that leads out of a folder is safe', () => {
   const unsafe = ['', 'a//b', '/a', 'C:/a', 'a/../b', './a', 'a/', 'a\\b', 'a\0', 'a'.repeat(1025)];
   expect(unsafe.filter(isSafeZipPath)).toEqual([]);

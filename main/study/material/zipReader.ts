@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { crc32 } from 'node:zlib';
 import { getFileNameLowLevel, openPromise } from 'yauzl';
 
 const MOST_BYTES = 64 * 1024 * 1024;
@@ -39,10 +40,13 @@ export async function readZipEntries(
   { maxBytes = MOST_BYTES } = {},
 ): Promise<Map<string, Buffer>> {
   const found = new Map<string, Buffer>();
-  for await (const { name, bytes, open } of safeFiles(path)) {
+  for await (const { name, bytes, checksum, open } of safeFiles(path)) {
     if (!wanted.has(name)) continue;
     if (bytes > maxBytes) throw new Error(`zip entry too large: ${name} (${bytes} bytes)`);
-    found.set(name, await buffer(await open()));
+    const content = await buffer(await open());
+    // The reader doesn't look at it, and a damaged text may still be one.
+    if (crc32(content) !== checksum) throw new Error(`damaged zip entry: ${name}`);
+    found.set(name, content);
   }
   return found;
 }
@@ -104,6 +108,8 @@ export interface ZipEntry {
   isFolder: boolean;
   /** As the archive says; the content fails when it has another size. */
   bytes: number;
+  /** CRC-32 of the content, as the archive says. */
+  checksum: number;
   open(): Promise<Readable>;
 }
 
@@ -118,6 +124,7 @@ export async function* zipEntries(path: string): AsyncGenerator<ZipEntry> {
       name,
       isFolder: name.endsWith('/'),
       bytes: uncompressedSize,
+      checksum: entry.crc32,
       open: () => zip.openReadStreamPromise(entry),
     };
   }

@@ -1,0 +1,56 @@
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { atomicWriteFile, inTurn } from '../../core/files';
+import { emitEvent } from '../../core/ipc';
+import { GenericArtifact, type GenericArtifactItem } from '../../store/artifacts';
+import { nextId, readJson, sessionDir } from '../../store/foundations';
+import { ensureMobileCardsSession } from '../../study/ownCards';
+
+// The cards written on the phone. They can be changed here too, and the phone hears nothing of it: it
+// always sends all of them as it knows them.
+
+/** The cards as the phone sent them last, by which its changes are told from the user's here. */
+const LAST_SENT = 'phone.state.json';
+
+type Cards = GenericArtifactItem[];
+
+export async function applyPhoneCards(data: unknown): Promise<void> {
+  const { data: sent } = GenericArtifact.safeParse(data);
+  if (!sent) return;
+  const sessionId = await ensureMobileCardsSession();
+  const path = join(sessionDir(sessionId), 'flashcards.json');
+  const lastSentPath = join(sessionDir(sessionId), LAST_SENT);
+  await inTurn(path, async () => {
+    const here = (await cardsIn(path)) ?? [];
+    const items = mergeCards(sent.items, here, (await cardsIn(lastSentPath)) ?? here);
+    await atomicWriteFile(path, JSON.stringify({ ...sent, sessionId, items }, null, 2));
+    await atomicWriteFile(lastSentPath, JSON.stringify(sent));
+  });
+  emitEvent('sessions:changed', { sessionId });
+}
+
+async function cardsIn(path: string): Promise<Cards | undefined> {
+  const read = await readJson(path, GenericArtifact);
+  return read.state === 'ok' ? read.value.items : undefined;
+}
+
+/** A card that the phone hasn't changed stays as it is here; of others the user's note stays. */
+export function mergeCards(sent: Cards, here: Cards, lastSent: Cards): Cards {
+  const byId = (cards: Cards) => new Map(cards.map((card) => [card.id, card]));
+  const [known, own] = [byId(lastSent), byId(here)];
+  const merged = sent.map((card) => {
+    const last = known.get(card.id);
+    const mine = last && own.get(card.id);
+    if (!mine) return card;
+    if (isDeepStrictEqual(card, last)) return mine;
+    const { note } = mine.fields;
+    return note ? { ...card, fields: { note, ...card.fields } } : card;
+  });
+  for (const card of here) {
+    // What the phone doesn't know was written here.
+    if (known.has(card.id) || sent.some((one) => isDeepStrictEqual(one, card))) continue;
+    const ids = merged.map(({ id }) => id);
+    merged.push(ids.includes(card.id) ? { ...card, id: nextId('a', ids) } : card);
+  }
+  return merged;
+}
