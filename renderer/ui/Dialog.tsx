@@ -1,5 +1,5 @@
 import { Dialog as Primitive } from 'radix-ui';
-import { type ComponentProps, useRef } from 'react';
+import { type ComponentProps, type RefObject, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from './Button';
 import { isFocusLost, rescueFocus } from './focus';
@@ -32,10 +32,7 @@ export function DialogContent({
       <Primitive.Overlay className="dialog-overlay">
         <Primitive.Content
           data-slot="dialog-content"
-          onOpenAutoFocus={(event) => {
-            opener.current = document.activeElement;
-            onOpenAutoFocus?.(event);
-          }}
+          onOpenAutoFocus={onOpenAutoFocus}
           onCloseAutoFocus={(event) => {
             // The primitive would look for a trigger, which dialogs opened by state don't have.
             event.preventDefault();
@@ -46,6 +43,7 @@ export function DialogContent({
           }}
           {...props}
         >
+          <RememberOpener opener={opener} />
           {children}
           {showCloseButton && (
             <Primitive.Close asChild>
@@ -63,6 +61,16 @@ export function DialogContent({
       </Primitive.Overlay>
     </Primitive.Portal>
   );
+}
+
+/** Looks when the dialog is first drawn: a menu that it was chosen from is gone right after. */
+function RememberOpener({ opener }: { opener: RefObject<Element | null> }) {
+  useState(() => {
+    const active = document.activeElement;
+    const menuButton = active?.closest('[role=menu]')?.getAttribute('aria-labelledby');
+    opener.current = menuButton ? document.getElementById(menuButton) : active;
+  });
+  return null;
 }
 
 export function DialogHeader(props: ComponentProps<'div'>) {
