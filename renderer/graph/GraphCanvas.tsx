@@ -7,6 +7,7 @@ import {
   COOLDOWN_MS,
   endId,
   type GraphCanvasProps,
+  gravity,
   type PlacedLink,
   type PlacedNode,
   useGraphCanvas,
@@ -15,7 +16,6 @@ import {
 /** Labels need more room than the dots they belong to. */
 const REPULSION = -90;
 const LINK_LENGTH = 45;
-const GRAVITY = 0.06;
 const HIT_RADIUS = 8;
 const DIMMED = 0.12;
 /** Fainter labels can't be seen. */
@@ -149,21 +149,6 @@ export function GraphCanvas(props: GraphCanvasProps) {
       )}
     </div>
   );
-}
-
-/** Draws everything to the middle, so that what is tied to nothing doesn't drift out of sight. */
-function gravity() {
-  let nodes: PlacedNode[] = [];
-  const force = (alpha: number) => {
-    for (const node of nodes) {
-      node.vx = (node.vx ?? 0) - (node.x ?? 0) * GRAVITY * alpha;
-      node.vy = (node.vy ?? 0) - (node.y ?? 0) * GRAVITY * alpha;
-    }
-  };
-  force.initialize = (all: PlacedNode[]) => {
-    nodes = all;
-  };
-  return force;
 }
 
 /** Labels come as one draws near. */

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import ForceGraph3D, { type ForceGraphMethods } from 'react-force-graph-3d';
 import SpriteText from 'three-spritetext';
 import { HOVER_ACCENT, nodeColor } from './colors';
@@ -7,6 +7,7 @@ import { relationTooltip, shortLabel } from './graphView';
 import {
   COOLDOWN_MS,
   type GraphCanvasProps,
+  gravity,
   type PlacedLink,
   type PlacedNode,
   useGraphCanvas,
@@ -23,6 +24,10 @@ export function GraphCanvas3D(props: GraphCanvasProps) {
   const { frame, size, colors, data, fitOnce } = useGraphCanvas(props, (durationMs, margin, ids) =>
     graph.current?.zoomToFit(durationMs, margin, (node) => !ids || ids.has(String(node.id))),
   );
+  const isDrawn = size.width > 0 && colors !== null;
+  useEffect(() => {
+    if (isDrawn) graph.current?.d3Force('center', gravity());
+  }, [isDrawn]);
   const label = (node: PlacedNode) => {
     const isSession = node.kind === 'session';
     const sprite = new SpriteText(shortLabel(node.label), isSession ? 3.2 : 2.4);
@@ -41,7 +46,7 @@ export function GraphCanvas3D(props: GraphCanvasProps) {
   };
   return (
     <div ref={frame} className={styles.frame}>
-      {size.width > 0 && colors && (
+      {isDrawn && (
         <ForceGraph3D<PlacedNode, PlacedLink>
           ref={graph}
           {...size}

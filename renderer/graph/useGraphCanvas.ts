@@ -20,6 +20,7 @@ export type PlacedNode = GraphNode & {
   z?: number;
   vx?: number;
   vy?: number;
+  vz?: number;
   fx?: number;
   fy?: number;
 };
@@ -39,6 +40,7 @@ export const COOLDOWN_MS = 4000;
 const FOCUS_AFTER_MS = 700;
 /** New nodes begin beside what they belong to. */
 const NEAR = 12;
+const GRAVITY = 0.06;
 
 /** What the flat and the spatial graph share: their size, their colours, and nodes that keep their places. */
 export function useGraphCanvas(
@@ -79,6 +81,22 @@ export function useGraphCanvas(
     zoomTo(400, 60, null);
   };
   return { frame, size, colors, data, fitOnce };
+}
+
+/** Draws everything to the middle, so that what is tied to nothing doesn't drift out of sight. */
+export function gravity() {
+  let nodes: PlacedNode[] = [];
+  const force = (alpha: number) => {
+    for (const node of nodes) {
+      node.vx = (node.vx ?? 0) - (node.x ?? 0) * GRAVITY * alpha;
+      node.vy = (node.vy ?? 0) - (node.y ?? 0) * GRAVITY * alpha;
+      node.vz = (node.vz ?? 0) - (node.z ?? 0) * GRAVITY * alpha;
+    }
+  };
+  force.initialize = (all: PlacedNode[]) => {
+    nodes = all;
+  };
+  return force;
 }
 
 function placeBeside(
