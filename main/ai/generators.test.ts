@@ -140,6 +140,17 @@ test('new cards take new numbers; the user’s own and annotated ones stay', asy
   expect(await draw()).toEqual(redrawn);
 });
 
+test('no card takes the number, and so the review dates, of one that is gone', async () => {
+  await sessionWith('gone', ['Boats float', 'Stones sink']);
+  const draw = async () => (await generateArtifact('gone', 'flashcards')).artifact.items;
+  expect(await draw()).toHaveLength(2);
+  model.misbehave('none');
+  expect(await draw()).toEqual([]);
+  const card = { front: 'Mine', back: '' };
+  expect(await appendArtifactItem('gone', 'flashcards', 'primary', card)).toEqual({ itemId: 'a2' });
+  expect((await draw()).map(({ id }) => id)).toEqual(['a3', 'a4', 'a2']);
+});
+
 test('two hearings are two deadlines, and one that was heard twice is one', async () => {
   const days = ['2026-03-01', '2026-05-01', '2026-03-01'];
   await sessionWith(

@@ -5,6 +5,7 @@ import {
   emptyArtifact,
   GenericArtifact,
   type GenericArtifactItem,
+  nextNumberOf,
   readArtifact,
   readVisibleItems,
 } from '../store/artifacts';
@@ -78,23 +79,18 @@ export async function generateArtifact(
   const knownBy = artifactTypeId === 'concept_relations' ? keys : [...keys.slice(0, 1), 'date'];
   await ensureExtractionDir(sessionId, extractionId);
   const path = artifactPath(sessionId, extractionId, `${artifactTypeId}.json`);
-  const artifact = await changeJson(
-    path,
-    GenericArtifact,
-    emptyWhenMissing(empty),
-    ({ items }) => ({
-      ...empty(),
-      items: replaceDrawn(items, drawn, {
-        idPrefix: 'a',
-        isUsers: ({ added, dismissed, reviewed, fields }) =>
-          added || dismissed || reviewed || (fields.note && !keys.includes('note')),
-        nameOf: ({ fields }) =>
-          fields[keys[0]!]
-            ? JSON.stringify(knownBy.map((key) => fields[key]?.toLowerCase()))
-            : null,
-      }),
+  const artifact = await changeJson(path, GenericArtifact, emptyWhenMissing(empty), (before) => ({
+    ...empty(),
+    nextNumber: nextNumberOf(before),
+    items: replaceDrawn(before.items, drawn, {
+      idPrefix: 'a',
+      nextNumber: before.nextNumber,
+      isUsers: ({ added, dismissed, reviewed, fields }) =>
+        added || dismissed || reviewed || (fields.note && !keys.includes('note')),
+      nameOf: ({ fields }) =>
+        fields[keys[0]!] ? JSON.stringify(knownBy.map((key) => fields[key]?.toLowerCase())) : null,
     }),
-  );
+  }));
   touchExtraction(sessionId, extractionId).catch(() => {});
   logAiTiming(sessionId, artifactTypeId, meta);
   return { artifact, meta };

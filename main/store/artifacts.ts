@@ -3,7 +3,7 @@ import { ArtifactTypeId } from '../../shared/artifactTypes';
 import { Id } from '../../shared/session';
 import { parseJson } from '../../shared/sessionFiles';
 import { readText } from '../core/files';
-import { changeJson, emptyWhenMissing, nextId, readJson } from './foundations';
+import { changeJson, emptyWhenMissing, largestNumber, readJson } from './foundations';
 import {
   artifactPath,
   ensureExtractionDir,
@@ -33,6 +33,8 @@ export const GenericArtifact = z.object({
   extractionId: Id,
   artifactTypeId: Id,
   items: z.array(GenericArtifactItem),
+  // Those below it are taken, also when their items are gone: cards are rated by their numbers.
+  nextNumber: z.int().nonnegative().optional(),
 });
 export type GenericArtifact = z.infer<typeof GenericArtifact>;
 
@@ -92,12 +94,8 @@ export async function appendArtifactItem(
     emptyWhenMissing(() => emptyArtifact(sessionId, artifactTypeId, extractionId)),
     async (artifact) => {
       await ensureExtractionDir(sessionId, extractionId);
-      const id = nextId(
-        'a',
-        artifact.items.map((item) => item.id),
-      );
       const item = {
-        id,
+        id: `a${nextNumberOf(artifact)}`,
         fields,
         ...(sources.length > 0 && { sources }),
         reviewed: false,
@@ -108,6 +106,12 @@ export async function appendArtifactItem(
   );
   touchExtraction(sessionId, extractionId).catch(() => {});
   return { itemId: items.at(-1)!.id };
+}
+
+/** The number of the next new item, which no other item ever had. */
+export function nextNumberOf({ items, nextNumber = 0 }: GenericArtifact): number {
+  const ids = items.map(({ id }) => id);
+  return Math.max(nextNumber, largestNumber('a', ids) + 1);
 }
 
 export interface ArtifactItemPatch {

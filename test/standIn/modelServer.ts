@@ -41,6 +41,8 @@ export type Manner =
   /** Words where JSON was asked for. */
   | 'prose'
   | 'blank'
+  /** An empty list. */
+  | 'none'
   /** Half the answer, then the error line of an Ollama server. */
   | 'error'
   /** Half the answer, then the connection ends. */
@@ -214,6 +216,8 @@ function inManner(manner: Manner, text: string): string {
   switch (manner) {
     case 'blank':
       return ' \n';
+    case 'none':
+      return '[]';
     case 'prose':
       return 'There is much to say about this meeting.';
     case 'wrapped':
