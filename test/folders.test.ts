@@ -1,7 +1,7 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { type RunningApp, startApp } from './app';
+import { type RunningApp, sessionRow, startApp } from './app';
 import { makeProfile, sessionFolder, sessionId, writeMeeting } from './profile';
 
 // What a folder holds: its meetings, what is open in them, and what is found in them.
@@ -46,6 +46,25 @@ test('a folder lists its subfolders too; a task ticked beside the list is ticked
   await main.getByRole('button', { name: /I will order poles/ }).click();
   await page.getByRole('heading', { name: 'Gate readers' }).waitFor();
   await page.locator('[aria-current]', { hasText: 'I will order poles' }).waitFor();
+});
+
+test('a drop that could not be stored says so, and moves nothing', async () => {
+  userData = await makeProfile({ titles: ['Gate readers'] });
+  await writeFolders(
+    { id: 'f0', name: 'Coast', holds: [] },
+    { id: 'f1', name: 'Gates', holds: [0] },
+  );
+  app = await startApp({ userData });
+  const page = app.window;
+  const rows = page.getByRole('list', { name: 'folders' }).getByRole('button');
+  const row = (text: string) => rows.filter({ hasText: text });
+  await row('Gates1').waitFor();
+  await rm(join(userData, 'folders.json'));
+  await mkdir(join(userData, 'folders.json'));
+
+  await sessionRow(page, 'Gate readers').dragTo(row('Coast0'));
+  await page.getByRole('navigation').getByRole('alert').waitFor();
+  expect(await rows.filter({ hasText: /\d$/ }).allTextContents()).toEqual(['Coast0', 'Gates1']);
 });
 
 async function writeFolders(

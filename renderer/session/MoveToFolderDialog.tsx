@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Space } from '../../shared/session';
 import { invoke } from '../data/bridge';
@@ -5,6 +6,7 @@ import { badgeIconFor, folderChainFor, type ManualFolder, manualFolders } from '
 import { withoutSign } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
 import { useFolders } from '../data/useFolders';
+import { FailureLine } from '../parts/FailureLine';
 import { FolderBullet } from '../parts/FolderBullet';
 import { Button } from '../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog';
@@ -27,18 +29,23 @@ export function MoveToFolderDialog({
   const folders = all && manualFolders(all).filter((folder) => folder.space === space);
   const current = folders?.find((folder) => folder.sessionIds.includes(sessionId));
 
-  const choose = (request: Promise<unknown> | undefined) => {
+  const [failure, setFailure] = useState<unknown>(null);
+
+  const close = () => {
+    setFailure(null);
     onOpenChange(false);
-    // A failure shows by itself: the session stays where it was.
-    Promise.resolve(request).then(
-      () => sessionsBus.emit(sessionId),
-      () => {},
-    );
+  };
+  const choose = (request: Promise<unknown> | undefined) => {
+    setFailure(null);
+    Promise.resolve(request).then(() => {
+      close();
+      sessionsBus.emit(sessionId);
+    }, setFailure);
   };
 
   return (
     // Empty at first, it would have nothing to give the focus to.
-    <Dialog open={open && folders !== null} onOpenChange={onOpenChange}>
+    <Dialog open={open && folders !== null} onOpenChange={close}>
       <DialogContent aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>{t('session.folder.changeFolder')}</DialogTitle>
@@ -71,6 +78,7 @@ export function MoveToFolderDialog({
             </li>
           ))}
         </ul>
+        {Boolean(failure) && <FailureLine of={failure} />}
         {current && (
           <DialogFooter>
             <Button

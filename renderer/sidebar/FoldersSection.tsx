@@ -1,4 +1,12 @@
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
@@ -13,6 +21,7 @@ import {
 } from '../data/folders';
 import { useNavigate } from '../data/navigation';
 import { useFolders } from '../data/useFolders';
+import { FailureLine } from '../parts/FailureLine';
 import { lazily } from '../ui/lazily';
 import { rowAfterKey } from '../ui/rowKeys';
 import { FolderLensReconcileDialog } from './FolderLensReconcileDialog';
@@ -47,7 +56,19 @@ export const FoldersSection = memo(function FoldersSection({
   /** Where a new folder is being named: in which folder, or null at the top. */
   const [creatingIn, setCreatingIn] = useState<string | null | undefined>(undefined);
   const [edited, setEdited] = useState<ManualFolder | null>(null);
-  const { mismatch, closeMismatch, ...drops } = useFolderDrops(folders);
+  const [failure, setFailure] = useState<unknown>(null);
+  /** Until a change is made, the tree goes on showing what was there before. */
+  const attempt = useCallback(async (change: () => Promise<unknown>): Promise<boolean> => {
+    setFailure(null);
+    try {
+      await change();
+      return true;
+    } catch (error) {
+      setFailure(error);
+      return false;
+    }
+  }, []);
+  const { mismatch, closeMismatch, ...drops } = useFolderDrops(folders, attempt);
   const counts = useFolderCounts(folders, items);
   const { tree, newFolder, focusRow } = useRowFocus(folders, creatingIn);
 
@@ -67,11 +88,7 @@ export const FoldersSection = memo(function FoldersSection({
 
   const remove = async (folder: FolderWire) => {
     if (!(await askToDelete(t('sidebar.deleteFolderConfirm', { name: folder.name })))) return;
-    try {
-      await invoke('folders:delete', { folderId: folder.id });
-    } catch {
-      return; // the tree goes on showing it
-    }
+    if (!(await attempt(() => invoke('folders:delete', { folderId: folder.id })))) return;
     focusRow(...neighboursOf(folder.id, tree.current));
     await refreshFolders();
   };
@@ -136,6 +153,7 @@ export const FoldersSection = memo(function FoldersSection({
       <ul aria-label={t('sidebar.folders')} ref={tree} onKeyDown={moveByKey}>
         {roots.map((folder) => branch(folder, 0))}
       </ul>
+      {Boolean(failure) && <FailureLine of={failure} />}
       {creatingIn === null ? (
         form(null, 0)
       ) : (

@@ -6,8 +6,14 @@ import { sessionsBus } from '../data/sessionsBus';
 import { useFolders } from '../data/useFolders';
 import type { LensMismatch } from './FolderLensReconcileDialog';
 
-/** What happens when a session or a folder is dropped on a folder of the sidebar. */
-export function useFolderDrops(folders: FolderWire[]) {
+/**
+ * What happens when a session or a folder is dropped on a folder of the sidebar. `attempt` tells
+ * whether the change was made, and shows why not.
+ */
+export function useFolderDrops(
+  folders: FolderWire[],
+  attempt: (change: () => Promise<unknown>) => Promise<boolean>,
+) {
   const { refreshFolders } = useFolders();
   const [mismatch, setMismatch] = useState<LensMismatch | null>(null);
 
@@ -15,11 +21,7 @@ export function useFolderDrops(folders: FolderWire[]) {
     () => ({
       async dropSessionOnFolder(folderId: string, sessionId: string) {
         const currentLensId = await primaryLensOf(sessionId);
-        try {
-          await invoke('folders:addSession', { folderId, sessionId });
-        } catch {
-          return; // the session stays where it was, and is still shown there
-        }
+        if (!(await attempt(() => invoke('folders:addSession', { folderId, sessionId })))) return;
         sessionsBus.emit(sessionId); // the folders are read again too
         const folderLensId = await folderLensOf(sessionId);
         if (!folderLensId || folderLensId === currentLensId) return;
@@ -29,15 +31,11 @@ export function useFolderDrops(folders: FolderWire[]) {
 
       async moveFolderUnder(folderId: string, newParentId: string) {
         if (!canMoveUnder(folderId, newParentId, folders)) return;
-        try {
-          await invoke('folders:move', { folderId, parentId: newParentId });
-        } catch {
-          return;
-        }
-        void refreshFolders();
+        const move = () => invoke('folders:move', { folderId, parentId: newParentId });
+        if (await attempt(move)) void refreshFolders();
       },
     }),
-    [folders, refreshFolders],
+    [folders, refreshFolders, attempt],
   );
 
   return {
