@@ -107,7 +107,12 @@ function isLessonFilePath(path: string): boolean {
   return path.toLowerCase().endsWith('.brivana');
 }
 
-/** File managers may name a file by its address. */
+/** File managers may name a file by its address. One that is none must not keep Orbelo from starting. */
 function pathOf(arg: string, workingFolder: string): string {
-  return /^file:\/\/\//i.test(arg) ? fileURLToPath(arg) : resolve(workingFolder, arg);
+  try {
+    if (/^file:\/\/\//i.test(arg)) return fileURLToPath(arg);
+  } catch {
+    // The window says that there is no such file.
+  }
+  return resolve(workingFolder, arg);
 }

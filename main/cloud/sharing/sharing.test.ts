@@ -126,6 +126,7 @@ test.each([
   [`brivana://import?s=${id}&k=short`, undefined],
   ['week 1.Brivana', { kind: 'file', path: '/home/ida/week 1.Brivana' }],
   ['file:///tmp/week%201.brivana', { kind: 'file', path: '/tmp/week 1.brivana' }],
+  ['file:///100%.brivana', { kind: 'file', path: '/home/ida/file:/100%.brivana' }],
   ['--open=a.brivana', undefined],
   ['notes.txt', undefined],
 ])('of a start with %s', (arg, arrival) => {
