@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { atomicWriteFile, inTurn } from '../../core/files';
+import { atomicWriteFile } from '../../core/files';
 import { emitEvent } from '../../core/ipc';
 import { GenericArtifact, type GenericArtifactItem } from '../../store/artifacts';
-import { nextId, readJson, sessionDir } from '../../store/foundations';
+import { changeJson, nextId, readJson, sessionDir } from '../../store/foundations';
 import { ensureMobileCardsSession } from '../../study/ownCards';
 
 // The cards written on the phone. They can be changed here too, and the phone hears nothing of it: it
@@ -18,20 +18,20 @@ export async function applyPhoneCards(data: unknown): Promise<void> {
   const { data: sent } = GenericArtifact.safeParse(data);
   if (!sent) return;
   const sessionId = await ensureMobileCardsSession();
-  const path = join(sessionDir(sessionId), 'flashcards.json');
   const lastSentPath = join(sessionDir(sessionId), LAST_SENT);
-  await inTurn(path, async () => {
-    const here = (await cardsIn(path)) ?? [];
-    const items = mergeCards(sent.items, here, (await cardsIn(lastSentPath)) ?? here);
-    await atomicWriteFile(path, JSON.stringify({ ...sent, sessionId, items }, null, 2));
-    await atomicWriteFile(lastSentPath, JSON.stringify(sent));
-  });
+  const lastSent = await readJson(lastSentPath, GenericArtifact);
+  await changeJson(
+    join(sessionDir(sessionId), 'flashcards.json'),
+    GenericArtifact,
+    () => ({ ...sent, items: [] }),
+    ({ items: here }) => {
+      const known = lastSent.state === 'ok' ? lastSent.value.items : here;
+      return { ...sent, sessionId, items: mergeCards(sent.items, here, known) };
+    },
+  );
+  // Only now: before it, a change that was never taken in would pass for known.
+  await atomicWriteFile(lastSentPath, JSON.stringify(sent));
   emitEvent('sessions:changed', { sessionId });
-}
-
-async function cardsIn(path: string): Promise<Cards | undefined> {
-  const read = await readJson(path, GenericArtifact);
-  return read.state === 'ok' ? read.value.items : undefined;
 }
 
 /** A card that the phone hasn't changed stays as it is here; of others the user's note stays. */
