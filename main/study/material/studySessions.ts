@@ -82,8 +82,8 @@ export async function writeStudySession(
 }
 
 /**
- * Answers the new session's id. It appears whole: `addFiles` puts all but the record into its folder
- * before that gets its name.
+ * Answers the new session's id. It appears whole: `addFiles` puts all but the record into its folder,
+ * which gets its name only then.
  */
 export async function createStudySession(
   record: Omit<Session, 'schemaVersion' | 'id' | 'status' | 'sources' | 'space'>,
@@ -98,13 +98,12 @@ export async function createStudySession(
     sources: ['imported'],
     space: 'study',
   });
-  let folder = sessionDir(`${UNFINISHED}${id}`);
+  const folder = sessionDir(`${UNFINISHED}${id}`);
   await mkdir(folder, { recursive: true });
   try {
     await addFiles(folder, id);
-    await rename(folder, sessionDir(id));
-    folder = sessionDir(id);
     await atomicWriteFile(join(folder, 'session.json'), text);
+    await rename(folder, sessionDir(id));
     return id;
   } catch (error) {
     await rm(folder, { recursive: true, force: true });
