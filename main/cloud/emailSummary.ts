@@ -1,5 +1,4 @@
 import { platform } from '../../platform';
-import { BUILD } from '../../shared/build';
 import type { ChannelReply, ChannelRequest } from '../../shared/contracts';
 import { can } from '../../shared/editions';
 import { failure } from '../../shared/failures';
@@ -13,6 +12,7 @@ import { readPeople } from '../store/directory';
 import { cut, sessionDir } from '../store/foundations';
 import { mentionsIn } from '../store/mentions';
 import { readSession } from '../store/sessions';
+import { jsonOf, postToService } from './services';
 
 // The whole draft travels in one address, which mail programs and browsers cut off at some length.
 
@@ -81,17 +81,9 @@ const FRIENDLY: Record<string, string> = {
 };
 
 async function sendToSelf(mail: { token: string; subject: string; text: string }) {
-  const base = process.env.ORBELO_ACCOUNT_API ?? BUILD.services.account;
-  let reply: { ok?: unknown; email?: unknown; error?: unknown };
+  let reply: Record<string, unknown>;
   try {
-    const answer = await fetch(`${base}/v1/email/summary`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(mail),
-      // The summary and the account go to the service itself, and nowhere else.
-      redirect: 'error',
-    });
-    reply = (await answer.json().catch(() => ({}))) as typeof reply;
+    reply = await jsonOf(await postToService('account', '/v1/email/summary', mail));
   } catch {
     return { sent: false, reason: 'No connection — check your network and try again.' };
   }

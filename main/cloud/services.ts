@@ -2,6 +2,7 @@ import { Readable } from 'node:stream';
 import { BUILD, isUnreachableAddress } from '../../shared/build';
 
 const SETTING = {
+  account: 'ORBELO_ACCOUNT_API',
   media: 'ORBELO_MEDIA_API',
   share: 'ORBELO_SHARE_API',
   social: 'ORBELO_SOCIAL_API',
