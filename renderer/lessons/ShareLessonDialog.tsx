@@ -42,29 +42,17 @@ export function ShareLessonDialog({
   const { t } = useTranslation();
   const sharing = useShareLesson(sessionId);
   const { share } = sharing;
-  const [isWritten, setIsWritten] = useState(false);
   return (
     <Dialog open onOpenChange={() => share.state === 'sending' || onClose()}>
-      <DialogContent
-        className={styles.dialog}
-        // A press beside the dialog would lose what was written.
-        onInteractOutside={(event) => isWritten && event.preventDefault()}
-      >
+      <DialogContent className={styles.dialog}>
         <DialogHeader>
           <DialogTitle>{t('share.send.title')}</DialogTitle>
           <DialogDescription>{t('share.send.forLesson', { title })}</DialogDescription>
         </DialogHeader>
         {share.state === 'done' ? (
-          <ShareSentResult
-            result={share.result}
-            onSendMore={() => {
-              setIsWritten(false);
-              sharing.reset();
-            }}
-            onClose={onClose}
-          />
+          <ShareSentResult result={share.result} onSendMore={sharing.reset} onClose={onClose} />
         ) : (
-          <ShareForm sharing={sharing} onWritten={setIsWritten} onClose={onClose} />
+          <ShareForm sharing={sharing} onClose={onClose} />
         )}
       </DialogContent>
     </Dialog>
@@ -73,11 +61,9 @@ export function ShareLessonDialog({
 
 function ShareForm({
   sharing: { share, send },
-  onWritten,
   onClose,
 }: {
   sharing: ReturnType<typeof useShareLesson>;
-  onWritten: (isWritten: boolean) => void;
   onClose: () => void;
 }) {
   const { t } = useTranslation();
@@ -98,7 +84,6 @@ function ShareForm({
   };
   return (
     <form
-      onInput={() => onWritten(true)}
       onSubmit={(event) => {
         event.preventDefault();
         submit();

@@ -18,15 +18,21 @@ export function Dialog(
   return <Primitive.Root {...props} />;
 }
 
-/** Holds a `DialogTitle` (visually hidden if need be), which gives the dialog its name. */
+/**
+ * Holds a `DialogTitle` (visually hidden if need be), which gives the dialog its name. Once something is
+ * written in it, a press beside it doesn't ask to close it any more.
+ */
 export function DialogContent({
   showCloseButton = true,
   onOpenAutoFocus,
+  onInput,
+  onInteractOutside,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { showCloseButton?: boolean }) {
   const { t } = useTranslation();
   const opener = useRef<Element | null>(null);
+  const written = useRef<Element | null>(null);
   return (
     <Primitive.Portal>
       <Primitive.Overlay className="dialog-overlay">
@@ -40,6 +46,17 @@ export function DialogContent({
             if (opener.current instanceof HTMLElement) opener.current.focus();
             // The opener may be gone, or may have gone with the dialog.
             rescueFocus();
+          }}
+          onInput={(event) => {
+            const field = event.target as Element;
+            // What is searched for is soon typed again.
+            if (!field.matches('[type=search]')) written.current = field;
+            onInput?.(event);
+          }}
+          onInteractOutside={(event) => {
+            // The field may have gone since, with what it was for.
+            if (written.current?.isConnected) event.preventDefault();
+            onInteractOutside?.(event);
           }}
           {...props}
         >

@@ -24,19 +24,13 @@ export function NewCardDialog({
   ...card
 }: NewCardProps & { open: boolean; onOpenChange: (open: boolean) => void }) {
   const { t } = useTranslation();
-  const [isWritten, setIsWritten] = useState(false);
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent
-        className={styles.dialog}
-        aria-describedby={undefined}
-        // A press beside the dialog would lose what was written.
-        onInteractOutside={(event) => isWritten && event.preventDefault()}
-      >
+      <DialogContent className={styles.dialog} aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>{t('study.newCard.title')}</DialogTitle>
         </DialogHeader>
-        <NewCardForm {...card} onWritten={setIsWritten} onClose={() => onOpenChange(false)} />
+        <NewCardForm {...card} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   );
@@ -46,9 +40,8 @@ function NewCardForm({
   lecture,
   currentTimeSec,
   onCreated,
-  onWritten,
   onClose,
-}: NewCardProps & { onWritten: (isWritten: boolean) => void; onClose: () => void }) {
+}: NewCardProps & { onClose: () => void }) {
   const { t } = useTranslation();
   const [texts, setTexts] = useState({ front: '', back: '', note: '' });
   const [target, setTarget] = useState<'lecture' | 'mycards'>(lecture ? 'lecture' : 'mycards');
@@ -90,11 +83,7 @@ function NewCardForm({
         rows={rows}
         value={texts[name]}
         placeholder={placeholder}
-        onChange={({ target }) => {
-          const next = { ...texts, [name]: target.value };
-          setTexts(next);
-          onWritten(Object.values(next).some(Boolean));
-        }}
+        onChange={({ target }) => setTexts({ ...texts, [name]: target.value })}
       />
     </div>
   );
