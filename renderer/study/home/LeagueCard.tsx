@@ -8,6 +8,7 @@ import { comingBack } from '../../data/gamification';
 import { nothing } from '../../data/sessionsBus';
 import { useLoaded } from '../../data/useLoaded';
 import { CopyButton } from '../../parts/CopyButton';
+import { FailureLine } from '../../parts/FailureLine';
 import { ToolButton } from '../../parts/ToolButton';
 import { Button } from '../../ui/Button';
 import { leadFocusTo } from '../../ui/focus';
@@ -114,7 +115,9 @@ function League({
     }
   };
   const { value: ranking, error, readAgain } = useLoaded(code, load, comingBack);
-  const leave = () => invoke('social:leave', { code }).then(onLeft, () => {});
+  const [notLeft, setNotLeft] = useState<{ code: string; failure: unknown } | null>(null);
+  const leave = () =>
+    invoke('social:leave', { code }).then(onLeft, (failure) => setNotLeft({ code, failure }));
   return (
     <LedgerEntry
       title={t('gamification.league.title')}
@@ -141,6 +144,7 @@ function League({
           ))}
         </ol>
       )}
+      {notLeft?.code === code && <FailureLine of={notLeft.failure} />}
       <footer className={styles.foot}>
         <code>{code}</code>
         <CopyButton getText={() => code} title={t('gamification.league.copyCode')} />

@@ -2,8 +2,11 @@ import { type CSSProperties, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConceptCluster } from '../../../shared/contracts/study';
 import { invoke } from '../../data/bridge';
+import { nothing } from '../../data/sessionsBus';
 import { useLatest } from '../../data/useLatest';
+import { useLoaded } from '../../data/useLoaded';
 import { useAiStatus } from '../../parts/AiStatus';
+import { FailureSentence } from '../../parts/FailureSentence';
 import { formatMmSs } from '../../session/formats';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
@@ -35,7 +38,11 @@ function Show({
   onOpenSession,
 }: Omit<Parameters<typeof ConceptScreenplayer>[0], 'open'>) {
   const { t } = useTranslation();
-  const slides = useSlides(folderId);
+  const { value: slides, error } = useLoaded(
+    folderId,
+    async () => slidesOf((await invoke('study:conceptRegistry', { folderId })).clusters),
+    nothing,
+  );
   const [index, setIndex] = useState(0);
   const [isPlaying, setIsPlaying] = useState(true);
   const slide = slides?.[index];
@@ -66,7 +73,7 @@ function Show({
           <span className="visually-hidden">{t('folder.player.title')} </span>
           {slide
             ? t('folder.player.progress', { n: index + 1, total: last + 1 })
-            : t(slides ? 'folder.player.title' : 'common.loading')}
+            : t(slides || error ? 'folder.player.title' : 'common.loading')}
         </>
       }
       onClose={close}
@@ -82,6 +89,7 @@ function Show({
         isRunning={isRunning}
       />
       <div className={styles.stage} aria-live={isPlaying ? 'off' : 'polite'}>
+        {error && <FailureSentence of={error} />}
         {slides?.length === 0 && <p className={styles.empty}>{t('folder.player.empty')}</p>}
         {slide && <Slide key={slide.id} concept={slide} explanation={explanation} />}
       </div>
@@ -205,22 +213,7 @@ export function ConceptSlideshowProgress({
   );
 }
 
-/** Null until they are there. Key concepts alone, where the course has any. */
-function useSlides(folderId: string): ConceptCluster[] | null {
-  const [slides, setSlides] = useState<ConceptCluster[] | null>(null);
-  useEffect(() => {
-    let isShown = true;
-    invoke('study:conceptRegistry', { folderId }).then(
-      ({ clusters }) => isShown && setSlides(slidesOf(clusters)),
-      () => isShown && setSlides([]),
-    );
-    return () => {
-      isShown = false;
-    };
-  }, [folderId]);
-  return slides;
-}
-
+/** Key concepts alone, where the course has any. */
 export function slidesOf(clusters: ConceptCluster[]): ConceptCluster[] {
   const keyConcepts = clusters
     .filter(({ artifactTypeId }) => artifactTypeId === 'key_concepts')
