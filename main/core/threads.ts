@@ -34,6 +34,7 @@ export function startThread<R extends Requests>(
 
   const waiting = new Map<number, (answer: Answer) => void>();
   let asked = 0;
+  let hasEnded = false;
   let end = `${script}: its thread ended`;
   worker.on('message', ({ number, answer }: Answered) => {
     waiting.get(number)!(answer);
@@ -43,12 +44,14 @@ export function startThread<R extends Requests>(
     end = `${script}: ${error.message}`;
   });
   worker.on('exit', () => {
+    hasEnded = true;
     onEnd?.();
     for (const settle of waiting.values()) settle({ error: end });
   });
   return {
     ask: (name, ...args) =>
       new Promise((resolve, reject) => {
+        if (hasEnded) throw new Error(end);
         const number = asked++;
         waiting.set(number, (answer) =>
           'error' in answer ? reject(new Error(answer.error)) : resolve(answer.value as never),
