@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { access, rm, stat, writeFile } from 'node:fs/promises';
+import { rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -13,7 +13,7 @@ import { MobileRecordingRecord, RECORDING_SYNC_KIND } from '../../shared/records
 import type { Space } from '../../shared/session';
 import { LanguageCode } from '../../shared/settings';
 import { accountToken } from '../core/accountToken';
-import { isMissing } from '../core/files';
+import { exists } from '../core/files';
 import { helperInstalled } from '../core/helperPrograms';
 import { emitEvent } from '../core/ipc';
 import { getSettings } from '../core/settings';
@@ -115,7 +115,7 @@ async function importAll(tellPhone: TellPhone): Promise<void> {
 
 async function importRecording(record: MobileRecordingRecord, token: string): Promise<Outcome> {
   const { sessionId } = record;
-  if (await isThere(join(sessionDir(sessionId), 'session.json'))) return 'imported';
+  if (await exists(join(sessionDir(sessionId), 'session.json'))) return 'imported';
   const path = join(tmpdir(), `orbelo-${sessionId}-${randomBytes(4).toString('hex')}.m4a`);
   try {
     const failed = await download(record, token, path);
@@ -176,16 +176,6 @@ async function makeSession(record: MobileRecordingRecord, path: string): Promise
     },
   );
   if (folder) await addSessionToFolder(folder.id, sessionId).catch(() => {});
-}
-
-async function isThere(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    (error) => {
-      if (isMissing(error)) return false;
-      throw error;
-    },
-  );
 }
 
 // ---- Transcribing them

@@ -1,4 +1,4 @@
-import { copyFile, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { access, copyFile, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 
 // What the user has changed is kept. Changes of one file come one after the other; each replaces the
@@ -131,6 +131,17 @@ export async function copyAside(path: string): Promise<void> {
     await copyFile(path, `${path}.invalid-${Date.now().toString(36)}`);
   } catch (error) {
     if (!isMissing(error)) throw error;
+  }
+}
+
+/** Fails when that can't be found out: what can't be looked at may well be there. */
+export async function exists(path: string): Promise<boolean> {
+  try {
+    await access(path);
+    return true;
+  } catch (error) {
+    if (isMissing(error)) return false;
+    throw error;
   }
 }
 

@@ -1,10 +1,10 @@
 import { constants } from 'node:fs';
-import { access, appendFile, cp, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { appendFile, cp, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { platform } from '../../platform';
 import { currentEdition, editionLabel } from '../../shared/editions';
 import { Session } from '../../shared/session';
-import { isMissing, readText } from '../core/files';
+import { exists, readText } from '../core/files';
 import { type Folder, readFoldersAt, takeInFolders } from '../store/folders';
 import { now, readJson } from '../store/foundations';
 import { tMain } from './i18n';
@@ -158,14 +158,4 @@ export async function runImport(
   const isThere = (folder: Folder) =>
     all.some(({ id, name }) => id === folder.id && name === folder.name);
   return { sessions: copied.length, folders: folders.filter(isThere).length, isWhole };
-}
-
-async function exists(path: string): Promise<boolean> {
-  try {
-    await access(path);
-    return true;
-  } catch (error) {
-    if (isMissing(error)) return false;
-    throw error;
-  }
 }

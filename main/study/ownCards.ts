@@ -1,9 +1,9 @@
-import { access, mkdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { platform } from '../../platform';
 import type { ChannelReply, ChannelRequest } from '../../shared/contracts';
 import { serializeSessionFile } from '../../shared/sessionFiles';
-import { atomicWriteFile, inTurn, isMissing } from '../core/files';
+import { atomicWriteFile, exists, inTurn } from '../core/files';
 import { emitEvent } from '../core/ipc';
 import { appendArtifactItem, updateArtifactItem } from '../store/artifacts';
 import { cut, now, sessionDir } from '../store/foundations';
@@ -92,14 +92,7 @@ async function ensureStandaloneSession(
   const folder = sessionDir(id);
   const record = join(folder, 'session.json');
   await inTurn(record, async () => {
-    const isThere = await access(record).then(
-      () => true,
-      (error) => {
-        if (isMissing(error)) return false;
-        throw error;
-      },
-    );
-    if (isThere) return;
+    if (await exists(record)) return;
     const time = now();
     await mkdir(folder, { recursive: true });
     await atomicWriteFile(

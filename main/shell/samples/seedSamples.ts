@@ -1,10 +1,10 @@
-import { access, mkdir, readdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { platform } from '../../../platform';
 import type { Space } from '../../../shared/session';
 import { serializeSessionFile, type Utterance } from '../../../shared/sessionFiles';
 import type { TextKey } from '../../../shared/translations';
-import { atomicWriteFile, isMissing } from '../../core/files';
+import { atomicWriteFile, exists } from '../../core/files';
 import { appendArtifactItem } from '../../store/artifacts';
 import { now, sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
 import { addDecision, addTask } from '../../store/itemEdits';
@@ -121,14 +121,4 @@ export function toUtterances(paragraphs: string[]): Utterance[] {
 async function hasSessions(): Promise<boolean> {
   const names = await readdir(sessionsRoot()).catch(() => []);
   return names.some((name) => !name.startsWith('.'));
-}
-
-async function exists(path: string): Promise<boolean> {
-  try {
-    await access(path);
-    return true;
-  } catch (error) {
-    if (isMissing(error)) return false;
-    throw error;
-  }
 }
