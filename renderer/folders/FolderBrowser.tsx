@@ -2,7 +2,13 @@ import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { TextKey } from '../../shared/translations';
-import { childFolders, filterByFolder, folderChainFor, isOrganized } from '../data/folders';
+import {
+  badgeIconFor,
+  childFolders,
+  filterByFolder,
+  folderChainFor,
+  isOrganized,
+} from '../data/folders';
 import { formatNumber } from '../data/i18n';
 import { useNavigate, usePlace } from '../data/navigation';
 import { useLoadedSessionItems } from '../data/sessionItems';
@@ -125,7 +131,7 @@ export function FolderBrowser({
                 <div>
                   {subfolders.map((child) => (
                     <button type="button" key={child.id} onClick={() => openFolder(child.id)}>
-                      <ScopeIcon icon="folder" isSmall />
+                      <ScopeIcon icon={badgeIconFor(child, space)} isSmall />
                       <span>
                         <b>{child.name}</b>
                         <small>

@@ -1,7 +1,7 @@
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Session, Space } from '../../shared/session';
 import type { TextKey } from '../../shared/translations';
-import { filterByFolder, isOrganized } from '../data/folders';
+import { badgeIconFor, filterByFolder, isOrganized } from '../data/folders';
 import type { IconName } from '../ui/icons';
 
 /** Which sessions a page lists: those of a folder, or of a part of the space. */
@@ -58,9 +58,10 @@ export function textsOf(scope: Scope, space: Space, hasSessions: boolean): Scope
         empty: 'folder.empty.favorites',
       };
     case 'folder': {
-      const isManual = scope.folder.kind === 'manual';
+      const { folder } = scope;
+      const isManual = folder.kind === 'manual';
       return {
-        icon: isManual ? 'folder' : 'bookmark',
+        icon: isManual ? badgeIconFor(folder, space) : 'bookmark',
         title: null,
         search: 'folder.searchPlaceholder.folder',
         empty: isManual ? 'folder.empty.folder' : nothing,

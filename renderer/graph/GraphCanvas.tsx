@@ -17,6 +17,8 @@ import {
 const REPULSION = -90;
 const LINK_LENGTH = 45;
 const HIT_RADIUS = 8;
+/** Dots grow with the graph up to here; then only the room between them does, so that few don't become blobs. */
+const LARGEST_DOTS_AT = 1.6;
 const DIMMED = 0.12;
 /** Fainter labels can't be seen. */
 const FAINTEST_LABEL = 0.03;
@@ -56,7 +58,8 @@ export function GraphCanvas(props: GraphCanvasProps) {
     const isMarked = isHovered || id === selectedId;
     const isDimmed = near !== null && !near.has(id);
     const radius =
-      (isSession ? 4.5 : 2.5 + Math.min(2.5, node.sessionIds.length - 1)) + (isHovered ? 1 : 0);
+      ((isSession ? 4.5 : 2.5 + Math.min(2.5, node.sessionIds.length - 1)) + (isHovered ? 1 : 0)) *
+      Math.min(1, LARGEST_DOTS_AT / zoom);
 
     context.globalAlpha = isDimmed ? DIMMED : 1;
     context.fillStyle = isHovered ? HOVER_ACCENT : nodeColor(node, colors, colorForType);

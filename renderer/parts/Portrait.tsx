@@ -25,11 +25,11 @@ export function Portrait({ kind, name, picture, size = 1.75 }: Pictured & { size
   );
 }
 
-/** The small round one beside a name in running lines. */
-export function Face({ name, picture }: Omit<Pictured, 'kind'>) {
+/** The small one beside a name in running lines. */
+export function Face({ kind = 'person', name, picture }: Partial<Pictured> & { name: string }) {
   const look = picture ? { backgroundImage: `url("${picture}")` } : { '--face': inkOf(name) };
   return (
-    <span className="face" style={look} aria-hidden>
+    <span className="face" data-kind={kind} style={look} aria-hidden>
       {!picture && initialOf(name)}
     </span>
   );

@@ -192,7 +192,7 @@ function LinkForm({
   return (
     <form className={styles.form} onSubmit={link}>
       <p className={styles.pair}>
-        {self.name} <span>→</span> <Face name={other.name} />
+        {self.name} <span>→</span> <Face kind={other.kind} name={other.name} />
         {other.name}
         {onChangeOther && (
           <Button variant="ghost" size="xs" onClick={onChangeOther}>

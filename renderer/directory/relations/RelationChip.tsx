@@ -35,7 +35,7 @@ export function RelationChip({
       }
     >
       <button type="button" onClick={onOpen}>
-        <Face name={otherName} picture={otherImage} />
+        <Face kind={otherKind} name={otherName} picture={otherImage} />
         <b>{otherName}</b>
         <span className={cn('word', `hue-${type?.color ?? 'sky'}`)}>
           {properties.role || verbsOf(rel, type).verb}
