@@ -16,13 +16,20 @@ const ImportLessonDialog = lazily(
 
 /** Offers each lesson that is opened from outside: by its link, or as a file. */
 export function IncomingLessons() {
-  const [arrival, setArrival] = useState<{ lesson: IncomingLesson; number: number } | null>(null);
+  const [arrivals, setArrivals] = useState<{ lesson: IncomingLesson; number: number }[]>([]);
   const { space } = usePlace();
   const { switchSpace, openSession } = useNavigate();
   const { productMode } = useSettings();
   useEffect(() => {
-    const offer = (lesson: IncomingLesson) =>
-      setArrival((last) => ({ lesson, number: (last?.number ?? 0) + 1 }));
+    let number = 0;
+    const offer = (lesson: IncomingLesson) => {
+      const arrival = { lesson, number: ++number };
+      // Who opens a lesson once more is asked anew, and once.
+      setArrivals((earlier) => [
+        ...earlier.filter((one) => sourceOf(one.lesson) !== sourceOf(lesson)),
+        arrival,
+      ]);
+    };
     const stops = [
       subscribe('share:incoming', (lesson) => offer({ kind: 'share', ...lesson })),
       subscribe('lesson:openFile', (lesson) => offer({ kind: 'file', ...lesson })),
@@ -33,18 +40,24 @@ export function IncomingLessons() {
       for (const stop of stops) stop();
     };
   }, []);
-  if (!arrival) return null;
-  return (
-    <ImportLessonDialog
-      // What became of an earlier one has nothing to do with this.
-      key={arrival.number}
-      lesson={arrival.lesson}
-      onClose={() => setArrival(null)}
-      onOpenSession={(sessionId) => {
-        setArrival(null);
-        if (space !== 'study' && !lockedSpace(productMode)) switchSpace('study');
-        openSession(sessionId);
-      }}
-    />
-  );
+  // Several files can be opened at once: each is offered, the last one first.
+  return arrivals.map(({ lesson, number }) => {
+    const close = () => setArrivals((now) => now.filter((one) => one.number !== number));
+    return (
+      <ImportLessonDialog
+        key={number}
+        lesson={lesson}
+        onClose={close}
+        onOpenSession={(sessionId) => {
+          close();
+          if (space !== 'study' && !lockedSpace(productMode)) switchSpace('study');
+          openSession(sessionId);
+        }}
+      />
+    );
+  });
+}
+
+function sourceOf(lesson: IncomingLesson): string {
+  return lesson.kind === 'file' ? lesson.path : lesson.shareId;
 }

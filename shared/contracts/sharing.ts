@@ -127,7 +127,11 @@ export const sharing = {
     output: Done,
   },
 
-  'sync:status': { input: Empty, output: z.object({ enabled: z.boolean() }) },
+  'sync:status': {
+    input: Empty,
+    // `hasFailed`: what was last to be sent could not be.
+    output: z.object({ enabled: z.boolean(), hasFailed: z.boolean().optional() }),
+  },
   'sync:setEnabled': { input: z.object({ enabled: z.boolean() }), output: Done },
   'sync:pairCreate': {
     input: Empty,

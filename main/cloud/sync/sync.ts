@@ -88,12 +88,20 @@ export function scheduleSync(): void {
   soon = setTimeout(syncNow, AFTER_CHANGE_MS).unref();
 }
 
+let hasFailed = false;
+
+/** The last time something should have gone to the service, or come from it, it couldn't. */
+export function hasSyncFailed(): boolean {
+  return hasFailed;
+}
+
 /** Does nothing while sync is off. Never fails: what could not be sent waits for the next time. */
 export function syncNow(): Promise<void> {
   return joinNext('sync', async () => {
     try {
       if (await isSyncEnabled()) await runCycle();
     } catch (error) {
+      hasFailed = true;
       console.warn(`[sync] ${error}`);
     }
   });
@@ -111,6 +119,7 @@ async function runCycle(): Promise<void> {
   // What was sent comes back with the next answer, and has often changed here since.
   const isOwn = (item: SyncItem) => !item.deleted && present[itemKey(item)] === item.updatedAt;
   const { ok } = await engine.sync((pulled) => applyPulled(pulled.filter((item) => !isOwn(item))));
+  hasFailed = !ok;
   await updateSyncState((state) => {
     // What reached the service before the line broke needn't go again.
     const left = new Set(state.queue.map(itemKey));

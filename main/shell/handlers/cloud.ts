@@ -7,7 +7,7 @@ import {
   setDisplayName,
 } from '../../cloud/leagues';
 import { getMediaUsage, removeSessionMedia, uploadSessionAudio } from '../../cloud/media';
-import { isSyncEnabled, pairCreate, setSyncEnabled } from '../../cloud/sync/sync';
+import { hasSyncFailed, isSyncEnabled, pairCreate, setSyncEnabled } from '../../cloud/sync/sync';
 import { done, registerHandler } from '../../core/ipc';
 
 /** The user's friends, phone and other devices. */
@@ -25,7 +25,10 @@ export function registerCloudHandlers(): void {
     return done;
   });
 
-  registerHandler('sync:status', async () => ({ enabled: await isSyncEnabled() }));
+  registerHandler('sync:status', async () => ({
+    enabled: await isSyncEnabled(),
+    hasFailed: hasSyncFailed(),
+  }));
   registerHandler('sync:setEnabled', async ({ enabled }) => {
     await setSyncEnabled(enabled);
     return done;

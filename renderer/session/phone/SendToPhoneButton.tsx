@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { ChannelReply } from '../../../shared/contracts';
 import { can } from '../../../shared/editions';
 import type { TextKey } from '../../../shared/translations';
 import { useIsSignedOut } from '../../data/account';
@@ -104,17 +105,13 @@ function AudioPackButton({ sessionId }: { sessionId: string }) {
 /** Cards and concepts go with sync, or not at all. */
 function KnowledgeSyncButton() {
   const { t } = useTranslation();
-  const load = () =>
-    invoke('sync:status', {}).then(
-      ({ enabled }) => enabled,
-      () => false,
-    );
-  const { value: isOn } = useLoaded('sync', load, nothing);
+  const load = () => invoke('sync:status', {}).catch(() => ({ enabled: false }));
+  const { value: sync } = useLoaded('phone sync', load, nothing);
   const isSignedOut = useIsSignedOut();
   const [isExplained, setIsExplained] = useState(false);
-  if (isOn === undefined || isSignedOut === undefined) return null;
-  const isSynced = isOn && !isSignedOut;
-  const whyNot = isOn ? 'settings.sync.signedOut' : 'session.sendToPhone.syncOff';
+  if (!sync || isSignedOut === undefined) return null;
+  const whyNot = whyNotOnPhone(sync, isSignedOut);
+  const isSynced = !whyNot;
   return (
     <>
       <Button
@@ -132,11 +129,20 @@ function KnowledgeSyncButton() {
         title={t(
           isSynced ? 'session.sendToPhone.knowledgeTitle' : 'session.sendToPhone.unavailableTitle',
         )}
-        description={t(isSynced ? 'session.sendToPhone.knowledgeSynced' : whyNot)}
+        description={t(whyNot ?? 'session.sendToPhone.knowledgeSynced')}
         hasSettings={!isSynced}
       />
     </>
   );
+}
+
+function whyNotOnPhone(
+  { enabled, hasFailed }: ChannelReply<'sync:status'>,
+  isSignedOut: boolean,
+): TextKey | null {
+  if (!enabled) return 'session.sendToPhone.syncOff';
+  if (isSignedOut) return 'settings.sync.signedOut';
+  return hasFailed ? 'share.incoming.errorNetwork' : null;
 }
 
 function WhyDialog({

@@ -41,7 +41,9 @@ export function useMediaPack(sessionId: string) {
   })();
   const whyUnavailable = () => {
     if (!usage) return t('session.media.errGeneric');
-    return t(usage.signedIn ? 'session.media.errQuota' : 'session.media.errSignIn');
+    if (!usage.signedIn) return t('session.media.errSignIn');
+    // A service that refuses to answer names no storage.
+    return t(usage.quotaBytes > 0 ? 'session.media.errQuota' : 'session.media.errGeneric');
   };
   return {
     status,
