@@ -86,7 +86,15 @@ test('a lecture is shared by its link, until that is revoked', async () => {
   await sender.getByRole('button', { name: 'Export & share' }).click();
   await sender.getByRole('button', { name: 'Share lesson…' }).click();
   const dialog = sender.getByRole('dialog', { name: 'Share lesson' });
-  await dialog.getByLabel('Recipients').fill('Ida@school.example');
+  const recipients = dialog.getByLabel('Recipients');
+  const many = Array.from({ length: 11 }, (_, index) => `s${index}@school.example`);
+  await recipients.fill(`Ida, ${many}`);
+  await recipients.press('Enter');
+  await dialog.getByLabel('Message').focus();
+  await dialog.getByText("These weren't added: s10@school.example").waitFor();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await sender.getByRole('button', { name: 'Share lesson…' }).click();
+  await recipients.fill('Ida@school.example');
   cloud.trouble = ({ method }) =>
     method === 'PUT' ? { status: 413, json: { error: 'too_large', limit: 1024 } } : undefined;
   await dialog.getByRole('button', { name: 'Send' }).click();

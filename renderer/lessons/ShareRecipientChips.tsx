@@ -28,7 +28,8 @@ export function ShareRecipientChips({
   const isFull = recipients.length >= MAX_SHARE_RECIPIENTS;
 
   const commit = (text: string) => {
-    if (!text.trim()) return;
+    // What is still to be corrected has been said, and who wasn't added must stay to be read.
+    if (!text.trim() || text === refused.invalid.join(', ')) return;
     const merged = mergeRecipients(recipients, text);
     setRefused(merged);
     onChange(merged.recipients);
@@ -75,7 +76,9 @@ export function ShareRecipientChips({
         <input
           id={id}
           value={draft}
-          disabled={disabled || isFull}
+          disabled={disabled}
+          // Not disabled: the keyboard stays where it was.
+          readOnly={isFull && draft === ''}
           autoComplete="off"
           spellCheck={false}
           placeholder={recipients.length === 0 ? t('share.send.recipientsPlaceholder') : undefined}
