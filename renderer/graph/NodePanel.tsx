@@ -1,18 +1,16 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderGraph, GraphNode } from '../../shared/contracts/folders';
-import { invoke } from '../data/bridge';
 import { formatMoment } from '../data/format';
 import { useNavigate } from '../data/navigation';
-import { useAiStatus } from '../parts/AiStatus';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
+import { useExplore } from '../parts/useExplore';
+import { CardText } from '../study/cards/CardText';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import styles from './graph.module.css';
 import { relatedTo } from './graphView';
-
-const MOST_TEXT = 2048;
 
 /** What there is to know of a concept or an entity. Give it a `key` for each node. */
 export function NodePanel({
@@ -33,28 +31,11 @@ export function NodePanel({
 }) {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
-  const { requireAi, reportError } = useAiStatus();
-  const [answer, setAnswer] = useState<string | null>(null);
-  const [isExploring, setIsExploring] = useState(false);
-  const [failure, setFailure] = useState<unknown>(null);
   const { label, detail, sessionIds, seekSessionId, atSec } = node;
-  const sessionId = seekSessionId ?? sessionIds[0];
+  const { answer, isBusy, failure, explore } = useExplore(seekSessionId ?? sessionIds[0]);
   const related = relatedTo(graph, node);
   const titleOf = (id: string) =>
     graph.nodes.find((other) => other.id === `session:${id}`)?.label ?? id;
-
-  const explore = async () => {
-    if (!sessionId || !(await requireAi())) return;
-    const text = [label, detail].filter(Boolean).join(': ').slice(0, MOST_TEXT);
-    setFailure(null);
-    setIsExploring(true);
-    try {
-      setAnswer((await invoke('study:exploreItem', { sessionId, text, kind: 'topic' })).answer);
-    } catch (error) {
-      if (!reportError(error)) setFailure(error);
-    }
-    setIsExploring(false);
-  };
 
   return (
     <aside className={styles.panel} data-side={side} aria-label={label}>
@@ -77,16 +58,21 @@ export function NodePanel({
           </Button>
         )}
         {answer === null && (
-          <Button variant="outline" size="sm" disabled={isExploring} onClick={() => void explore()}>
-            {t(isExploring ? 'folder.exploring' : 'folder.explore')}
+          <Button
+            variant="outline"
+            size="sm"
+            disabled={isBusy}
+            onClick={() => void explore([label, detail].filter(Boolean).join(': '), 'topic')}
+          >
+            {t(isBusy ? 'folder.exploring' : 'folder.explore')}
           </Button>
         )}
       </div>
       {Boolean(failure) && <FailureLine of={failure} otherwise="folder.exploreError" />}
       {answer !== null && (
-        <p className={styles.answer} role="status">
-          {answer}
-        </p>
+        <div className={styles.answer} role="status">
+          <CardText text={answer} />
+        </div>
       )}
       {related.length > 0 && <h3>{t('folder.graphRelated')}</h3>}
       {related.map(({ node: other, relation, isOutgoing }) => (

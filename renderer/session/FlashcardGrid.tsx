@@ -9,12 +9,10 @@ import type { GenericArtifactItemWire } from '../../shared/records';
 import { CardAudio, CardImages } from '../study/cards/CardMedia';
 import { CardSource } from '../study/cards/CardSource';
 import { CardText } from '../study/cards/CardText';
-import { WhenNear } from '../ui/WhenNear';
+import { InPieces } from '../ui/WhenNear';
 import styles from './artifacts.module.css';
 
-/** Cards that are drawn together, once they come near: an imported deck can have thousands. */
-const GROUP = 60;
-const GROUP_PX = 3600;
+const CARD_PX = 60; // with its neighbours in the same row
 
 /** All cards of a deck, to be turned where they lie. */
 export function FlashcardGrid({
@@ -26,16 +24,12 @@ export function FlashcardGrid({
   sessionId?: string;
   resolveSource?: (sources?: string[]) => Source;
 }) {
-  const groups = Array.from({ length: Math.ceil(items.length / GROUP) }, (_, index) =>
-    items.slice(index * GROUP, (index + 1) * GROUP),
-  );
   return (
     <div className={styles.deck}>
-      {groups.map((group, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a group is its place
-        <WhenNear key={index} height={(GROUP_PX * group.length) / GROUP}>
+      <InPieces items={items} size={60} height={CARD_PX}>
+        {(piece) => (
           <div className={styles.cards}>
-            {group.map(({ id, fields, sources }) => (
+            {piece.map(({ id, fields, sources }) => (
               <Flashcard
                 key={id}
                 front={fields.front ?? ''}
@@ -46,8 +40,8 @@ export function FlashcardGrid({
               />
             ))}
           </div>
-        </WhenNear>
-      ))}
+        )}
+      </InPieces>
     </div>
   );
 }

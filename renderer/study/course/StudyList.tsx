@@ -2,17 +2,17 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { StudyGroup } from '../../../shared/contracts/folders';
 import { type ArtifactType, artifactTypeName } from '../../data/artifactTypes';
-import { invoke } from '../../data/bridge';
 import { formatMoment } from '../../data/format';
-import { useAiStatus } from '../../parts/AiStatus';
+import { FailureLine } from '../../parts/FailureLine';
 import { toPlainText } from '../../parts/plainText';
+import { useExplore } from '../../parts/useExplore';
 import { ArtifactFields } from '../../session/ArtifactList';
 import { Button } from '../../ui/Button';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../../ui/Dialog';
 import { leadFocusTo } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
-import { ErrorLine } from '../../ui/messages';
+import { InPieces } from '../../ui/WhenNear';
 import { CardText } from '../cards/CardText';
 import { exploreKindFor, headOf, relatedFor, type StudyItem, textOf } from './course';
 import styles from './items.module.css';
@@ -47,17 +47,23 @@ export function BrowseListDialog({
   );
 }
 
+const ITEM_PX = 70; // with its neighbour in the same row
+
 export function StudyList({
   typeId,
   items,
   ...around
 }: Surroundings & { typeId: string; items: StudyItem[] }) {
   return (
-    <ul className={styles.list}>
-      {items.map((item) => (
-        <StudyListItem key={item.id} item={item} typeId={typeId} {...around} />
-      ))}
-    </ul>
+    <InPieces items={items} height={ITEM_PX}>
+      {(piece) => (
+        <ul className={styles.list}>
+          {piece.map((item) => (
+            <StudyListItem key={item.id} item={item} typeId={typeId} {...around} />
+          ))}
+        </ul>
+      )}
+    </InPieces>
   );
 }
 
@@ -73,7 +79,7 @@ function StudyListItem({
   const [isExpanded, setIsExpanded] = useState(false);
   const type = types.find(({ id }) => id === typeId);
   const kind = exploreKindFor(type?.id);
-  const { answer, isBusy, hasFailed, explore } = useExplore(item.sessionId);
+  const { answer, isBusy, failure, explore } = useExplore(item.sessionId);
   const related = relatedFor(item, typeId, allGroups);
   return (
     <li>
@@ -91,7 +97,7 @@ function StudyListItem({
           </Button>
         )}
       </div>
-      {hasFailed && <ErrorLine>{t('folder.exploreError')}</ErrorLine>}
+      {Boolean(failure) && <FailureLine of={failure} otherwise="folder.exploreError" />}
       {answer !== null && (
         // It has taken the place of the button.
         <div ref={leadFocusTo} tabIndex={-1} className={styles.answer}>
@@ -129,26 +135,6 @@ function StudyListItem({
       )}
     </li>
   );
-}
-
-function useExplore(sessionId: string) {
-  const { requireAi, reportError } = useAiStatus();
-  const [answer, setAnswer] = useState<string | null>(null);
-  const [isBusy, setIsBusy] = useState(false);
-  const [hasFailed, setHasFailed] = useState(false);
-  const explore = async (text: string, kind: 'question' | 'topic') => {
-    if (!(await requireAi())) return;
-    setIsBusy(true);
-    setHasFailed(false);
-    try {
-      setAnswer((await invoke('study:exploreItem', { sessionId, text, kind })).answer);
-    } catch (failure) {
-      setHasFailed(!reportError(failure));
-    } finally {
-      setIsBusy(false);
-    }
-  };
-  return { answer, isBusy, hasFailed, explore };
 }
 
 export function SourceLink({

@@ -10,6 +10,7 @@ import { FailureSentence } from '../../parts/FailureSentence';
 import { formatMmSs } from '../../session/formats';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
+import { CardText } from '../cards/CardText';
 import { Desk, DeskFoot } from '../Desk';
 import styles from './concepts.module.css';
 
@@ -181,7 +182,7 @@ function Slide({ concept, explanation }: { concept: ConceptCluster; explanation:
       {explanation !== null && (
         <div className={styles.explanation} role="status">
           <b>{t('study.flashcardReview.anotherWay')}</b>
-          <p>{explanation}</p>
+          <CardText text={explanation} />
         </div>
       )}
     </article>
