@@ -4,6 +4,7 @@ import { invoke } from '../data/bridge';
 import { useNavigate } from '../data/navigation';
 import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
+import { FailureLine } from '../parts/FailureLine';
 import { Icon } from '../ui/Icon';
 import { Empty } from '../ui/messages';
 import styles from './quiz/history.module.css';
@@ -15,10 +16,11 @@ export function StudyProgressView() {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
   const { value, error } = useLoaded('quizzes', () => invoke('quiz:allAttempts', {}), nothing);
-  const attempts = value?.attempts ?? (error === undefined ? null : []);
+  const attempts = value?.attempts;
   return (
     <div className="page study-page">
       <h1>{t('quiz.progress.title')}</h1>
+      {error && <FailureLine of={error} />}
       {attempts?.length === 0 && <Empty text={t('quiz.progress.empty')} />}
       {attempts && attempts.length > 0 && (
         <>

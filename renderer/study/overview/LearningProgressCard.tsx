@@ -9,21 +9,15 @@ import { conceptBreakdown, latestAttempt } from './learning';
 import styles from './overview.module.css';
 
 /** What the last quiz on a lecture has shown. */
-export function LearningProgressCard({
-  sessionId,
-  refreshToken,
-}: {
-  sessionId: string;
-  /** Another one after each quiz. */
-  refreshToken: number;
-}) {
+export function LearningProgressCard({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const { value } = useLoaded(
     sessionId,
     () => invoke('quiz:listAttempts', { sessionId }),
     anyStudy,
   );
-  const latest = latestAttempt(value?.attempts ?? []);
+  const attempts = value?.attempts ?? [];
+  const latest = latestAttempt(attempts);
   if (!latest) return null;
   const percent = Math.round(latest.scorePct);
   const { correct, total } = latest;
@@ -63,7 +57,7 @@ export function LearningProgressCard({
           </div>
         )}
       </div>
-      <QuizHistory sessionId={sessionId} refreshToken={refreshToken} />
+      <QuizHistory attempts={attempts} />
     </section>
   );
 }

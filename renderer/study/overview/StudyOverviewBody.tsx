@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cardMediaFromFields } from '../../../shared/cardSources';
 import { useNavigate } from '../../data/navigation';
@@ -81,7 +81,6 @@ export function StudyOverviewBody({
         ),
     [items, sessionId, currentExtractionId, resolveSource],
   );
-  const [quizzesClosed, setQuizzesClosed] = useState(0);
 
   const countOf = (typeId: string) => items[typeId]?.length ?? 0;
   const glossary = GLOSSARY_TYPES.filter((id) => customTypeIds.includes(id));
@@ -188,9 +187,8 @@ export function StudyOverviewBody({
         <TestYourselfCard
           {...{ sessionId, lensId, genLang, cards, playerApiRef }}
           extractionId={currentExtractionId}
-          onQuizClosed={() => setQuizzesClosed((count) => count + 1)}
         />
-        <LearningProgressCard sessionId={sessionId} refreshToken={quizzesClosed} />
+        <LearningProgressCard sessionId={sessionId} />
       </div>
     ),
     open_questions: () => <ArtifactSection typeId="open_questions" {...pane} hideTitle />,

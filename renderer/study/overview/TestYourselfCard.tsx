@@ -23,7 +23,6 @@ export function TestYourselfCard({
   lensId,
   genLang,
   cards,
-  onQuizClosed,
   playerApiRef,
 }: {
   sessionId: string;
@@ -31,7 +30,6 @@ export function TestYourselfCard({
   lensId: string;
   genLang: string | undefined;
   cards: ReviewCard[];
-  onQuizClosed: () => void;
   playerApiRef: RefObject<PlayerApi | null>;
 }) {
   const { t } = useTranslation();
@@ -50,7 +48,6 @@ export function TestYourselfCard({
       <QuizLauncher
         scope={{ kind: 'session', sessionId, extractionId, lensId }}
         genLang={genLang}
-        onRunClosed={onQuizClosed}
         trigger={(open) => (
           <Button variant="primary" onClick={open}>
             {t('study.testYourself.startQuiz')}
