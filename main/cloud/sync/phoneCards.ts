@@ -25,7 +25,9 @@ export async function applyPhoneCards(data: unknown): Promise<void> {
     GenericArtifact,
     () => ({ ...sent, items: [] }),
     ({ items: here }) => {
-      const known = lastSent.state === 'ok' ? lastSent.value.items : here;
+      // Without that file, what the phone doesn't send counts as written here, and stays.
+      const alike = here.filter(({ id }) => sent.items.some((card) => card.id === id));
+      const known = lastSent.state === 'ok' ? lastSent.value.items : alike;
       return { ...sent, sessionId, items: mergeCards(sent.items, here, known) };
     },
   );
