@@ -19,6 +19,11 @@ const LINK_LENGTH = 45;
 const HIT_RADIUS = 8;
 /** Dots grow with the graph up to here; then only the room between them does, so that few don't become blobs. */
 const LARGEST_DOTS_AT = 1.6;
+/** A small graph has found its places before it is first drawn; a large one finds them on screen. */
+const STEPS_BEFORE = 100;
+const NODE_STEPS_BEFORE = 20_000;
+/** From this heat on nothing moves visibly. */
+const AT_REST = 0.03;
 const DIMMED = 0.12;
 /** Fainter labels can't be seen. */
 const FAINTEST_LABEL = 0.03;
@@ -124,6 +129,8 @@ export function GraphCanvas(props: GraphCanvasProps) {
           {...size}
           graphData={data}
           backgroundColor="transparent"
+          warmupTicks={Math.min(STEPS_BEFORE, Math.floor(NODE_STEPS_BEFORE / data.nodes.length))}
+          d3AlphaMin={AT_REST}
           cooldownTime={COOLDOWN_MS}
           nodeLabel={() => ''}
           nodeCanvasObject={draw}
