@@ -21,10 +21,13 @@ test('pictures are stored small: photos as squares, logos in their own shape', a
   const page = app.window;
   await page.getByRole('button', { name: 'People', exact: true }).click();
   await page.getByRole('button', { name: '+ Add person' }).click();
-  await page.keyboard.type('Ada');
+  await page.keyboard.type('Ad');
+  await page.mouse.click(5, 300); // beside the dialog, which keeps what is written
+  await page.keyboard.type('a');
   await pastePicture(page, 400, 300);
   await page.getByRole('dialog').locator('img').waitFor();
   await page.keyboard.press('Enter');
+  await page.getByRole('main').getByText('Ada', { exact: true }).waitFor();
   await expect.poll(() => storedPicture(page)).toEqual([256, 256]);
 
   await page.getByRole('button', { name: 'Organisations' }).click();

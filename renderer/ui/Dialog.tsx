@@ -35,7 +35,13 @@ export function DialogContent({
   const written = useRef<Element | null>(null);
   return (
     <Primitive.Portal>
-      <Primitive.Overlay className="dialog-overlay">
+      <Primitive.Overlay
+        className="dialog-overlay"
+        onMouseDown={(event) => {
+          // Who presses beside a text that stays open writes on.
+          if (event.target === event.currentTarget) event.preventDefault();
+        }}
+      >
         <Primitive.Content
           data-slot="dialog-content"
           onOpenAutoFocus={onOpenAutoFocus}
