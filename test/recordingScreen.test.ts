@@ -127,7 +127,8 @@ test.skipIf(!hasVirtualDisplay)(
         const { width, height } = await sharp(picture).metadata();
         expect([width, height]).toEqual([1280, 720]);
       }
-      if (sec > 7) continue;
+      // The picture of the second in which the recording was paused is taken after the pause.
+      if (sec < 1 || sec > 7 || sec === Math.floor(segments[1]!.startSec)) continue;
       const pixels = await sharp(picture).greyscale().resize(SIZE).raw().toBuffer();
       const clock = readClock(pixels);
       // On a busy computer the video misses some frames, maybe just this one.
@@ -135,9 +136,7 @@ test.skipIf(!hasVirtualDisplay)(
       const near = frames.reduce((best, frame) => (apart(frame) < apart(best) ? frame : best));
       lateSec.push(near.sec - near.clock + clock - sec);
     }
-    // It also takes or reads a picture late now and then.
-    expect(Math.abs(quantile(0.5, lateSec))).toBeLessThan(0.5);
-    expect(Math.max(...lateSec.map(Math.abs))).toBeLessThan(1.5);
+    expect(Math.max(...lateSec.map(Math.abs))).toBeLessThan(0.5);
     // How far the clock is ahead of recorded time, by frames that came without much delay.
     const [ahead, aheadAfter] = runs.map((run) =>
       quantile(
@@ -157,7 +156,7 @@ test.skipIf(!hasVirtualDisplay)(
     const before = matchOf(heard.slice(0, 3 * LOUDNESS_RATE), said).at;
     const after = matchOf(heard.slice(5 * LOUDNESS_RATE, 9 * LOUDNESS_RATE), said).at;
     const soundJump = (after - before) / LOUDNESS_RATE - 5;
-    expect(Math.abs(soundJump - clockJump)).toBeLessThan(0.5);
+    expect(Math.abs(soundJump - clockJump)).toBeLessThan(0.3);
   },
 );
 
@@ -197,7 +196,7 @@ test.skipIf(!hasVirtualDisplay)(
     const recordedSec = (Date.parse(endedAt) - Date.parse(startedAt)) / 1000;
     expect(Math.abs(startSec + durationSec! - recordedSec)).toBeLessThan(0.5);
     const shownSec = await frameTimes(join(session, 'video', file));
-    expect(startSec + shownSec.at(-1)!).toBeGreaterThan(loadedSec);
+    expect(startSec + shownSec.at(-1)!).toBeGreaterThan(loadedSec + 2);
     // The browser's pretended camera shows a green wheel that turns, and the whole of it is there.
     const names = (await readdir(join(session, 'screenshots'))).sort();
     const last = sharp(await readFile(join(session, 'screenshots', names.at(-1)!)));
