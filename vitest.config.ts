@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config';
 import { buildConstants } from './scripts/buildConstants.ts';
 
 /** They record in real time and compare moments: other tests beside them would cost them sound and pictures. */
-const LIVE = 'test/{recording,recordingScreen,quickRecord,transcription}.test.ts';
+const LIVE = 'test/{recording,recordingScreen,quickRecord,transcription,videoLecture}.test.ts';
 
 const windows = {
   testTimeout: 120_000,
