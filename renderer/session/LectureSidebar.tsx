@@ -12,6 +12,20 @@ import type { DerivedSessionView, SessionPageState } from './page';
 import { MediaPackRow } from './phone/MediaPackRow';
 import { ExportTools } from './SessionTools';
 
+type Group = 'notes' | 'materials' | 'export' | 'media';
+
+/** The page keeps what is open there: the tools change their place once the lecture can be read. */
+export function useLectureTools() {
+  const [open, onOpenChange] = useState(true);
+  const [groups, setGroups] = useState<ReadonlySet<Group>>(new Set(['notes', 'materials']));
+  const onToggleGroup = (group: Group) =>
+    setGroups((open) => {
+      const others = new Set([...open].filter((other) => other !== group));
+      return open.has(group) ? others : others.add(group);
+    });
+  return { open, onOpenChange, groups, onToggleGroup };
+}
+
 /** What one uses beside a lecture: notes pinned to its moments, its contents, and the ways out. */
 export function LectureSidebar({
   session,
@@ -20,8 +34,7 @@ export function LectureSidebar({
   isLive,
   playerApiRef,
   onPlay,
-  open,
-  onOpenChange,
+  tools: { open, onOpenChange, groups, onToggleGroup },
   artifactTypeIds,
   onNavigateArtifact,
 }: {
@@ -32,8 +45,7 @@ export function LectureSidebar({
   playerApiRef: RefObject<PlayerApi | null>;
   /** Opens the player at that second, where it isn't shown yet. */
   onPlay: (sec: number) => void;
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+  tools: ReturnType<typeof useLectureTools>;
   artifactTypeIds: string[];
   onNavigateArtifact: (artifactTypeId: string) => void;
 }) {
@@ -45,6 +57,10 @@ export function LectureSidebar({
     if (wasOpen.current !== open) toggle.current?.focus({ preventScroll: true });
     wasOpen.current = open;
   }, [open]);
+  const group = (name: Group) => ({
+    isOpen: groups.has(name),
+    onToggle: () => onToggleGroup(name),
+  });
   if (!open) {
     const expand = () => onOpenChange(true);
     return (
@@ -74,7 +90,7 @@ export function LectureSidebar({
           onClick={() => onOpenChange(false)}
         />
       </header>
-      <SidebarGroup title={t('videoNotes.title')} defaultOpen maxHeight="26rem">
+      <SidebarGroup title={t('videoNotes.title')} {...group('notes')} maxHeight="26rem">
         <VideoNotesPanel
           sessionId={session.id}
           playerApiRef={playerApiRef}
@@ -83,19 +99,19 @@ export function LectureSidebar({
           showHeading={false}
         />
       </SidebarGroup>
-      <SidebarGroup title={t('study.materials.title')} defaultOpen>
+      <SidebarGroup title={t('study.materials.title')} {...group('materials')}>
         <ArtifactNav
           artifactTypeIds={artifactTypeIds}
           onNavigate={onNavigateArtifact}
           variant="sidebar"
         />
       </SidebarGroup>
-      <SidebarGroup title={t('session.export.heading')}>
+      <SidebarGroup title={t('session.export.heading')} {...group('export')}>
         {derived.hasExportContent && <ExportTools {...{ session, art, derived }} />}
         {!isLive && <LessonTools sessionId={session.id} title={session.title} />}
       </SidebarGroup>
       {derived.hasMedia && (
-        <SidebarGroup title={t('session.media.label')}>
+        <SidebarGroup title={t('session.media.label')} {...group('media')}>
           <MediaPackRow sessionId={session.id} />
         </SidebarGroup>
       )}
@@ -105,27 +121,23 @@ export function LectureSidebar({
 
 function SidebarGroup({
   title,
-  defaultOpen = false,
+  isOpen,
+  onToggle,
   maxHeight = '18rem',
   children,
 }: {
   title: string;
-  defaultOpen?: boolean;
+  isOpen: boolean;
+  onToggle: () => void;
   /** An open group scrolls within it. */
   maxHeight?: string;
   children: ReactNode;
 }) {
-  const [isOpen, setIsOpen] = useState(defaultOpen);
   const bodyId = useId();
   return (
     <section>
       <h3>
-        <button
-          type="button"
-          aria-expanded={isOpen}
-          aria-controls={bodyId}
-          onClick={() => setIsOpen(!isOpen)}
-        >
+        <button type="button" aria-expanded={isOpen} aria-controls={bodyId} onClick={onToggle}>
           <Icon name="chevron-right" />
           <span>{title}</span>
         </button>

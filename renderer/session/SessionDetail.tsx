@@ -16,7 +16,7 @@ import { openStudyTab, tabForArtifact } from '../study/overview/studyTabs';
 import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
 import { deriveSessionView } from './derivedView';
 import { EditTab } from './EditTab';
-import { LectureSidebar } from './LectureSidebar';
+import { LectureSidebar, useLectureTools } from './LectureSidebar';
 import { LegalOverviewBody } from './legal/LegalOverviewBody';
 import { MoveToFolderDialog } from './MoveToFolderDialog';
 import { NotesDialog } from './NotesDialog';
@@ -105,13 +105,11 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const Overview = OVERVIEWS[overview];
   const isOverview = art.activeTab === 'overview';
   const isLecture = space === 'study';
-  const [hasLectureTools, setHasLectureTools] = useState(true);
+  const tools = useLectureTools();
   const lectureTools = isLecture && isOverview && !art.reviewExpanded && (
     <LectureSidebar
-      {...{ session, art, derived, isLive, playerApiRef }}
+      {...{ session, art, derived, isLive, playerApiRef, tools }}
       onPlay={play}
-      open={hasLectureTools}
-      onOpenChange={setHasLectureTools}
       artifactTypeIds={activeArtifactTypeIds ?? []}
       onNavigateArtifact={(typeId) => openStudyTab(sessionId, tabForArtifact(typeId))}
     />
@@ -125,7 +123,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
         {...{ item, art, actions, derived, genLang, activeArtifactTypeIds, isLive }}
         onContinue={canContinue && !rec.recording ? () => void continuing.trigger() : null}
         onMoveToFolder={() => setIsMoving(true)}
-        onShowLectureTools={isLecture ? () => setHasLectureTools(true) : null}
+        onShowLectureTools={isLecture ? () => tools.onOpenChange(true) : null}
         playerToggle={player.toggle}
       />
       {error && <FailureLine of={error} />}
