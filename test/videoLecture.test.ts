@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readdir, rm } from 'node:fs/promises';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
@@ -103,7 +103,12 @@ test.skipIf(!hasVirtualDisplay)(
       await page.getByRole('heading', { name: 'Recording', exact: true }).waitFor();
 
       const [id] = await readdir(join(userData, 'sessions'));
-      const video = join(userData, 'sessions', id!, 'video/seg-000.webm');
+      const folder = join(userData, 'sessions', id!, 'video');
+      // The page moves on before the last pictures are written.
+      await expect
+        .poll(async () => JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')))
+        .toMatchObject({ segments: [{ durationSec: expect.any(Number) }] });
+      const video = join(folder, 'seg-000.webm');
       const pictures = join(userData, 'picture-%02d.png');
       await promisify(execFile)('ffmpeg', ['-v', 'error', '-i', video, '-vf', 'fps=2', pictures]);
       const taken = (await readdir(userData)).filter((name) => name.startsWith('picture-'));
