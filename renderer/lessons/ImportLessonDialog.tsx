@@ -8,6 +8,7 @@ import { invoke, subscribe } from '../data/bridge';
 import { explain } from '../data/failures';
 import { fileNameOf, formatBytes, formatDay } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
+import { Done } from '../parts/Done';
 import { FailureLine } from '../parts/FailureLine';
 import { type ChosenCourse, CourseChoice, useCourses } from '../study/material/CourseChoice';
 import { Button } from '../ui/Button';
@@ -61,11 +62,9 @@ export function ImportLessonDialog({
           <DialogDescription>{t('share.incoming.subtitle')}</DialogDescription>
         </DialogHeader>
         {done ? (
-          <div className={styles.done} role="status">
-            <Icon name="check" />
-            <b>{t('share.incoming.done', { count: done.cardCount })}</b>
+          <Done title={t('share.incoming.done', { count: done.cardCount })}>
             <p>{done.title}</p>
-          </div>
+          </Done>
         ) : lesson.kind === 'share' && !lesson.meta ? (
           <UnusableLink error={lesson.error} onClose={onClose} />
         ) : (
