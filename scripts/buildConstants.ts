@@ -6,10 +6,12 @@ const EDITION = process.env.ORBELO_EDITION ?? 'orbelo';
 /** Values fixed when the program is built; `shared/build.ts` reads them. */
 export function buildConstants(): Record<string, string> {
   const { version } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
+  const keyFile = process.env.ORBELO_UPDATE_PUBLIC_KEY_FILE;
   return {
     __ORBELO_EDITION__: JSON.stringify(EDITION),
     __ORBELO_VERSION__: JSON.stringify(version),
     __ORBELO_BUILD_DATE__: JSON.stringify(new Date().toISOString()),
+    __ORBELO_UPDATE_PUBLIC_KEY__: JSON.stringify(keyFile ? readFileSync(keyFile, 'utf8') : ''),
   };
 }
 

@@ -5,6 +5,7 @@
 declare const __ORBELO_EDITION__: string;
 declare const __ORBELO_VERSION__: string;
 declare const __ORBELO_BUILD_DATE__: string;
+declare const __ORBELO_UPDATE_PUBLIC_KEY__: string;
 
 export const BUILD = {
   edition: __ORBELO_EDITION__,
@@ -27,7 +28,7 @@ export const BUILD = {
   /** Where a lecture's link may lead: the video site, its short links, and the player that other pages embed. */
   videoHosts: { site: 'youtube.com', short: 'youtu.be', embed: 'youtube-nocookie.com' },
   /** The maker's public key (PEM) that update downloads are checked with; empty refuses every update. */
-  updatePublicKey: '',
+  updatePublicKey: __ORBELO_UPDATE_PUBLIC_KEY__,
 } as const;
 
 /** Who makes the program, as the About box and the settings show it. */
