@@ -206,6 +206,8 @@ export const events = {
   // ---- Studying and shared lessons
 
   'gamification:event': GamificationDelta,
+  /** The phone has brought what was earned or answered there. */
+  'study:changed': z.strictObject({}),
   'share:progress': z.object({
     sessionId: Id,
     phase: z.enum(['packaging', 'uploading', 'notifying', 'done']),

@@ -103,10 +103,14 @@ test('what can never be imported is told as failed: at once, or after five attem
   expect(await told()).toEqual([]);
 });
 
-test('an account that is no longer accepted costs no attempt', async () => {
-  const record = recording('20260302T101500-000003', spoken('the tide turns'));
+test.each([
+  { given: 'an account that is no longer accepted', id: '3', trouble: { status: 401, json: {} } },
+  { given: 'a service out of reach', id: '4', trouble: 'broken' as const },
+  { given: 'a service in trouble', id: '5', trouble: { status: 503, json: {} } },
+])('$given costs no attempt', async ({ id, trouble }) => {
+  const record = recording(`20260302T101500-00000${id}`, spoken('the tide turns'));
   await queuePulledRecordings([itemOf(record)]);
-  service.trouble = () => ({ status: 401, json: {} });
+  service.trouble = () => trouble;
   for (let pass = 0; pass < 6; pass++) expect(await told()).toEqual([]);
   service.trouble = () => undefined;
   expect(await told()).toMatchObject([{ status: 'imported' }]);

@@ -58,6 +58,11 @@ export async function queuePulledRecordings(items: SyncItem[]): Promise<void> {
   ]);
 }
 
+/** With another account signed in, nobody would find them. */
+export async function forgetPendingRecordings(): Promise<void> {
+  await changePending(() => []);
+}
+
 function changePending(change: (pending: Pending) => Pending) {
   return changeJson(
     pendingPath(),
@@ -85,7 +90,8 @@ export function importPendingRecordings(tellPhone: TellPhone): Promise<void> {
   return pass;
 }
 
-type Outcome = 'imported' | 'signed out' | { error: string; isFinal?: boolean };
+/** Only a failure that lies with the recording itself is an attempt. */
+type Outcome = 'imported' | 'signed out' | 'not now' | { error: string; isFinal?: boolean };
 
 async function importAll(tellPhone: TellPhone): Promise<void> {
   // Without a converter every attempt would fail, and the last one is final.
@@ -95,8 +101,10 @@ async function importAll(tellPhone: TellPhone): Promise<void> {
   if (!token || read.state !== 'ok') return;
   for (const { record, attempts } of read.value.pending) {
     const { sessionId } = record;
+    if ((await accountToken()) !== token) return;
     const outcome = await importRecording(record, token);
     if (outcome === 'signed out') return;
+    if (outcome === 'not now') continue;
     if (outcome === 'imported') {
       await tellPhone({ ...record, status: 'imported', importedAt: now(), error: undefined });
     } else if (outcome.isFinal || attempts + 1 >= MOST_ATTEMPTS) {
@@ -123,9 +131,9 @@ async function importRecording(record: MobileRecordingRecord, token: string): Pr
     await makeSession(record, path);
   } catch (error) {
     console.warn(`[phone] recording ${sessionId}: ${error}`);
-    return codeOf(error) === 'media-silent'
-      ? { error: 'no_audio', isFinal: true }
-      : { error: 'import_failed' };
+    const code = codeOf(error);
+    if (code === 'media-silent') return { error: 'no_audio', isFinal: true };
+    return code === 'ENOSPC' || code === 'EDQUOT' ? 'not now' : { error: 'import_failed' };
   } finally {
     await rm(path, { force: true }).catch(() => {});
   }
@@ -146,6 +154,7 @@ async function download(
       signal: AbortSignal.timeout(LONGEST_DOWNLOAD_MS),
     });
     if (response.status === 401) return 'signed out';
+    if (response.status >= 500 || response.status === 429) return 'not now';
     if ([404, 410].includes(response.status)) return { error: 'not_found', isFinal: true };
     if (response.ok && response.body) {
       // The stream of Node's own fetch, which goes by the browser's type.
@@ -155,7 +164,9 @@ async function download(
       if (bytes === 0 || size === bytes) return undefined;
     }
   } catch (error) {
+    // The service is out of reach, or the disk full.
     console.warn(`[phone] download of ${sessionId}: ${error}`);
+    return 'not now';
   }
   return { error: 'download_failed' };
 }

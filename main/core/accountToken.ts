@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { platform } from '../../platform';
@@ -18,4 +19,9 @@ export async function accountToken(): Promise<string | undefined> {
     if (!isMissing(error)) console.warn(`[account] the stored token can't be read: ${error}`);
     return undefined;
   }
+}
+
+/** Tells accounts apart in files, which must not hold the token. */
+export function fingerprintOf(token: string): string {
+  return createHash('sha256').update(token).digest('base64url').slice(0, 16);
 }

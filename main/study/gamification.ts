@@ -86,6 +86,7 @@ export async function applyRemoteProfile(
     changed = JSON.stringify(merged) !== JSON.stringify(current);
     return changed ? merged : undefined;
   });
+  if (changed) emitEvent('study:changed', {});
   return { profile, changed };
 }
 

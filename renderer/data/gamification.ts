@@ -3,7 +3,11 @@ import { useStore } from './createStore';
 import { createLoadedStore } from './loadedStore';
 import { anyOf, anySession, type Changes } from './sessionsBus';
 
-const awards: Changes = (readAgain) => subscribe('gamification:event', readAgain);
+/** The user has studied, here or on the phone. */
+const awards: Changes = anyOf(
+  (readAgain) => subscribe('gamification:event', readAgain),
+  (readAgain) => subscribe('study:changed', readAgain),
+);
 
 /** A new day has begun, cards have fallen due, or friends have studied, while the window lay idle. */
 export const comingBack: Changes = (readAgain) => {

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import type { QuizAttemptSummaryWire as AttemptSummary } from '../../shared/records';
 import { invoke } from '../data/bridge';
+import { anyStudy } from '../data/gamification';
 import { useNavigate } from '../data/navigation';
-import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
 import { Icon } from '../ui/Icon';
@@ -15,7 +15,7 @@ import './study.css';
 export function StudyProgressView() {
   const { t } = useTranslation();
   const { openSession } = useNavigate();
-  const { value, error } = useLoaded('quizzes', () => invoke('quiz:allAttempts', {}), nothing);
+  const { value, error } = useLoaded('quizzes', () => invoke('quiz:allAttempts', {}), anyStudy);
   const attempts = value?.attempts;
   return (
     <div className="page study-page">

@@ -16,15 +16,15 @@ import { MOBILE_CARDS_SESSION_ID } from '../../study/ownCards';
 import { QUIZ_BANK_FILENAME } from '../../study/quiz/banks';
 import { REVIEW_STATE_FILENAME } from '../../study/reviewState';
 import { SOCIAL_FILENAME } from '../leagues';
-import { itemKey } from './engine';
-import { jsonOfItem, type SyncItem } from './transport';
+import type { FileTimes } from './state';
+import { itemKey, type SyncItem } from './transport';
 
 // The study data that the user's other devices get: a few files of the workspace, and those of the
 // sessions in the study space. Nothing of any other session leaves this computer.
 
 const FILES_AT_ONCE = 16;
 
-export interface FileRef {
+interface FileRef {
   kind: string;
   id: string;
   path: string;
@@ -44,63 +44,61 @@ const READING_FILES = {
 };
 const OF_SESSIONS = new Set(Object.keys({ ...SESSION_FILES, ...READING_FILES }));
 
-/** True for what comes from a session's folder. */
-export function isOfSession({ kind }: Pick<SyncItem, 'kind'>): boolean {
-  return OF_SESSIONS.has(kind);
-}
-
 interface Found {
   refs: FileRef[];
   /** Could not be read this time: nothing is known of them, so nothing is told of them. */
   unread: (sessionId: string) => boolean;
 }
 
-/** Modification times of files, by the key of their item. */
-export type FileTimes = Record<string, string>;
+export interface ChangedFile extends FileRef {
+  updatedAt: string;
+  bytes: number;
+}
 
 /**
- * Reads what has changed since it was `known` to the other devices. What is gone, or is no longer study
- * data, becomes a deletion; what only can't be read just now does not. `present` is what they know
- * once they have the items.
+ * What has changed since the files were as `known` to the other devices, the small ones first. `gone`
+ * are the items of files that were deleted or are no longer study data, and not of what only can't be
+ * read just now.
  */
-export async function collectChangedItems(
+export async function findChanges(
   known: FileTimes,
-): Promise<{ items: SyncItem[]; present: FileTimes }> {
+): Promise<{ changed: ChangedFile[]; gone: SyncItem[] }> {
   const { refs, unread } = await listFileRefs();
-  const present: FileTimes = {};
-  const items: SyncItem[] = [];
-  const keep = (key: string) => {
-    if (known[key] !== undefined) present[key] = known[key];
-  };
-
-  await mapInParallel(refs, FILES_AT_ONCE, async ({ path, ...thing }) => {
-    const key = itemKey(thing);
+  const missing = new Set(Object.keys(known));
+  const changed: ChangedFile[] = [];
+  await mapInParallel(refs, FILES_AT_ONCE, async (ref) => {
+    const key = itemKey(ref);
     try {
-      const updatedAt = (await stat(path)).mtime.toISOString();
-      if (known[key] !== updatedAt) {
-        const data = parsed(await readFile(path, 'utf8'));
-        if (data !== undefined) {
-          const item = { ...thing, updatedAt, data };
-          items.push(item);
-          // Here others get their turn between two files.
-          jsonOfItem(item);
-        }
-      }
-      present[key] = updatedAt;
+      const { mtime, size: bytes } = await stat(ref.path);
+      const updatedAt = mtime.toISOString();
+      if (known[key] !== updatedAt) changed.push({ ...ref, updatedAt, bytes });
+      missing.delete(key);
     } catch (error) {
-      if (!isMissing(error)) keep(key);
+      if (!isMissing(error)) missing.delete(key);
     }
   });
 
-  for (const key of Object.keys(known)) {
-    if (key in present) continue;
+  const gone = [...missing].flatMap((key) => {
     const [kind, sessionId] = key.split('/') as [string, string];
-    if (isOfSession({ kind }) && unread(sessionId)) keep(key);
-    else if (kind !== 'gamification') {
-      items.push({ kind, id: key.slice(kind.length + 1), updatedAt: now(), deleted: true });
-    }
+    const isUnknown = OF_SESSIONS.has(kind) && unread(sessionId);
+    if (isUnknown || kind === 'gamification') return [];
+    return [{ kind, id: key.slice(kind.length + 1), updatedAt: now(), deleted: true }];
+  });
+  return { changed: changed.sort((a, b) => a.bytes - b.bytes), gone };
+}
+
+/**
+ * With the file's content as it is now. Null when there is nothing to send: it doesn't parse, or its
+ * session was deleted or has left the study space meanwhile.
+ */
+export async function itemOf({ kind, id, path, updatedAt }: ChangedFile): Promise<SyncItem | null> {
+  try {
+    if (OF_SESSIONS.has(kind) && !(await isStudied(id.split('/')[0]!))) return null;
+    return { kind, id, updatedAt, data: JSON.parse(await readFile(path, 'utf8')) };
+  } catch (error) {
+    console.warn(`[sync] ${kind}/${id} can't be sent: ${error}`);
+    return null;
   }
-  return { items, present };
 }
 
 async function listFileRefs(): Promise<Found> {
@@ -127,8 +125,7 @@ async function listFileRefs(): Promise<Found> {
 }
 
 async function refsOfSession(sessionId: string): Promise<FileRef[]> {
-  const { id, space } = await readSession(sessionId);
-  if (id !== sessionId || space !== 'study') return [];
+  if (!(await isStudied(sessionId))) return [];
   const extractions = await listExtractions(sessionId);
   return [
     ...Object.entries(SESSION_FILES).map(([kind, file]) => ({
@@ -146,11 +143,8 @@ async function refsOfSession(sessionId: string): Promise<FileRef[]> {
   ];
 }
 
-/** A damaged file is told of again once it changes. */
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
+/** A copied folder has another session's record. */
+async function isStudied(sessionId: string): Promise<boolean> {
+  const { id, space } = await readSession(sessionId);
+  return id === sessionId && space === 'study';
 }

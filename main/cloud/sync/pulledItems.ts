@@ -1,6 +1,7 @@
 import { GamificationProfile } from '../../../shared/gamification';
 import { FolderQuizAttemptWire, QuizAttemptWire } from '../../../shared/records';
 import { isMissing } from '../../core/files';
+import { emitEvent } from '../../core/ipc';
 import { SESSION_ID_RE } from '../../store/foundations';
 import { readSession } from '../../store/sessions';
 import { applyRemoteProfile } from '../../study/gamification';
@@ -59,7 +60,7 @@ async function applySessionAttempt(attempt: QuizAttemptWire): Promise<void> {
   const { attempts } = await readQuizAttempts(sessionId);
   if (attempts.some(({ id }) => id === attempt.id)) return;
   await appendQuizAttempt(sessionId, attempt);
-  applyQuizAttemptToReviewState(sessionId, attempt).catch(logFailure);
+  void showWhen(applyQuizAttemptToReviewState(sessionId, attempt));
 }
 
 async function applyFolderAttempt(attempt: FolderQuizAttemptWire): Promise<void> {
@@ -68,7 +69,7 @@ async function applyFolderAttempt(attempt: FolderQuizAttemptWire): Promise<void>
   const { attempts } = await readFolderQuizAttempts(folderId);
   if (attempts.some(({ id }) => id === attempt.id)) return;
   await appendFolderQuizAttempt(folderId, attempt);
-  applyFolderQuizAttemptToReviewState(folderId, attempt).catch(logFailure);
+  void showWhen(applyFolderQuizAttemptToReviewState(folderId, attempt));
 }
 
 function hasSession(sessionId: string): Promise<boolean> {
@@ -78,6 +79,8 @@ function hasSession(sessionId: string): Promise<boolean> {
   );
 }
 
-function logFailure(error: unknown): void {
-  console.warn(`[sync] quiz→review-state update failed: ${error}`);
+/** The cards are rated in the background. */
+async function showWhen(rated: Promise<void>): Promise<void> {
+  await rated.catch((error) => console.warn(`[sync] quiz→review-state update failed: ${error}`));
+  emitEvent('study:changed', {});
 }

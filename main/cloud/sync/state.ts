@@ -1,19 +1,28 @@
 import { z } from 'zod';
 import { coalescedAtomicWrite, copyAside } from '../../core/files';
 import { readJson, userDataFile } from '../../store/foundations';
-import { jsonWithItems, SyncItem } from './transport';
+import { SyncItem } from './transport';
+
+/** When files were changed, by the key of their item. */
+const FileTimes = z.record(z.string(), z.string());
+export type FileTimes = z.infer<typeof FileTimes>;
 
 /** `sync-state.json`. */
 const SyncState = z.object({
   enabled: z.boolean().default(false),
+  /** Whom all that follows is about, by the fingerprint of the account. */
+  account: z.string().optional(),
+  /** The service's count of changes up to which they have been taken in here. */
   cursor: z.number().default(0),
+  /** What the service has still to get beside the files. */
   queue: z.array(SyncItem).default([]),
-  /** When each file that the service has was changed, by the key of its item. */
-  pushed: z.record(z.string(), z.string()).default({}),
+  /** The files as the service has them. */
+  pushed: FileTimes.default({}),
+  /** The same of the account before this one, which may come back. */
+  previous: z.object({ account: z.string(), pushed: FileTimes }).optional(),
 });
 export type SyncState = z.infer<typeof SyncState>;
 
-/** Kept in memory: with a queue of transcripts it is too large to be read each time. */
 let held: SyncState | undefined;
 
 export async function readSyncState(): Promise<SyncState> {
@@ -31,8 +40,24 @@ export async function readSyncState(): Promise<SyncState> {
 export async function updateSyncState(change: (state: SyncState) => SyncState): Promise<void> {
   await readSyncState();
   held = change(held!);
-  const { queue, ...rest } = held;
-  await coalescedAtomicWrite(path(), jsonWithItems(rest, 'queue', queue));
+  await coalescedAtomicWrite(path(), JSON.stringify(held));
+}
+
+/**
+ * Another account has none of the files, and everything for this computer is new. The one before hears,
+ * when it comes back, what has changed and what was deleted meanwhile.
+ */
+export function withAccount(state: SyncState, account: string): SyncState {
+  const { account: last, pushed, previous } = state;
+  if (last === undefined) return { ...state, account };
+  return {
+    ...state,
+    account,
+    cursor: 0,
+    queue: [],
+    pushed: previous?.account === account ? previous.pushed : {},
+    previous: { account: last, pushed },
+  };
 }
 
 function path(): string {

@@ -11,7 +11,7 @@ import { writeSession } from '../../store/testSessions';
 import { getProfile } from '../../study/gamification';
 import { readFolderQuizAttempts, readQuizAttempts } from '../../study/quiz/attempts';
 import { artifact } from '../../study/testArtifacts';
-import { cloudForTests } from '../testCloud';
+import { cloudForTests, signIn } from '../testCloud';
 import { isSyncEnabled, pairCreate, setSyncEnabled, syncNow } from './sync';
 
 vi.mock('../../../shared/editions', { spy: true });
@@ -19,9 +19,9 @@ vi.mock('../../../shared/editions', { spy: true });
 const service = cloudForTests();
 
 /** What the phone sees of a session: its kinds of items, those that were deleted marked so. */
-function phoneSees(sessionId: string): string[] {
+function phoneSees(sessionId: string, user = 'ada'): string[] {
   return service.sync
-    .items('ada')
+    .items(user)
     .filter(({ id }) => id.split('/')[0] === sessionId)
     .map(({ kind, deleted }) => (deleted ? `no ${kind}` : kind))
     .sort();
@@ -98,6 +98,29 @@ test('what still waits for the line goes out no more when it has left the study 
   await syncNow();
   expect(phoneSees('secret')).toEqual(['no extraction', 'no session']);
   expect(JSON.stringify(service.sync.items('ada'))).not.toContain('Kari');
+});
+
+test('each account gets all there is, and hears of its own deletions alone', async () => {
+  await writeSession('ours', { space: 'study' });
+  await syncNow();
+  signIn(service, 'kari');
+  service.sync.send('kari', [
+    {
+      kind: 'flashcard',
+      id: 'mobile-cards/k',
+      updatedAt: '',
+      data: artifact('x', 'flashcards', []),
+    },
+  ]);
+  await syncNow();
+  expect(phoneSees('ours', 'kari')).toEqual(['extraction', 'session']);
+  expect(service.sync.items('kari').filter(({ deleted }) => deleted)).toEqual([]);
+  expect(await readArtifact('mobile-cards', 'flashcards')).toMatchObject({ items: [] });
+  await rm(sessionDir('ours'), { recursive: true });
+  signIn(service, 'ada');
+  await syncNow();
+  expect(phoneSees('ours')).toEqual(['no extraction', 'no session']);
+  expect(await readFile(userDataFile('sync-state.json'), 'utf8')).not.toContain('token');
 });
 
 test('the phone’s profile, cards and quizzes are taken in, each once', async () => {

@@ -12,19 +12,9 @@ export const SyncItem = z.object({
 });
 export type SyncItem = z.infer<typeof SyncItem>;
 
-const texts = new WeakMap<SyncItem, string>();
-
-/** Made once for each item: a library of transcripts would hold up the program each time. */
-export function jsonOfItem(item: SyncItem): string {
-  const text = texts.get(item) ?? JSON.stringify(item);
-  texts.set(item, text);
-  return text;
-}
-
-/** The object with the items added to it under the name, in pieces to be written one by one. */
-export function jsonWithItems(object: object, name: string, items: SyncItem[]): string[] {
-  const start = `${JSON.stringify(object).slice(0, -1)},"${name}":[`;
-  return [start, ...items.flatMap((item, at) => [at > 0 ? ',' : '', jsonOfItem(item)]), ']}'];
+/** Two items with the same key are two versions of one thing. */
+export function itemKey({ kind, id }: Pick<SyncItem, 'kind' | 'id'>): string {
+  return `${kind}/${id}`;
 }
 
 const Page = z.object({
@@ -53,32 +43,48 @@ export class SyncError extends Error {
   }
 }
 
-export type SyncTransport = ReturnType<typeof createTransport>;
+/** A first push carries whole transcripts. */
+const LONGEST_REQUEST_MS = 5 * 60_000;
 
-type Post = (path: string, body: object | string[]) => Promise<Response>;
+let traffic = new AbortController();
 
-/** Every request names the user by the account's token. */
-export function createTransport(post: Post = (path, body) => postToService('sync', path, body)) {
-  async function request(path: string, body: object): Promise<Record<string, unknown>> {
-    const response = await post(path, body).catch(() => {
-      throw new SyncError('network', 0);
-    });
-    const answer = await jsonOf(response);
-    if (response.ok && answer.ok === true) return answer;
-    throw new SyncError(String(answer.error || 'http_error'), response.status);
-  }
+/** Ends what is under way. */
+export function cutOffTraffic(): void {
+  traffic.abort();
+  traffic = new AbortController();
+}
 
-  async function requestAs<T>(schema: ZodType<T>, path: string, body: object): Promise<T> {
-    const answer = schema.safeParse(await request(path, body));
-    if (!answer.success) throw new SyncError('bad_answer', 200);
-    return answer.data;
-  }
+// Every request names the user by the account's token.
 
-  return {
-    async push(token: string, items: SyncItem[]): Promise<void> {
-      await request('/v1/sync/push', jsonWithItems({ token }, 'items', items));
-    },
-    pull: (token: string, since: number) => requestAs(Page, '/v1/sync/pull', { token, since }),
-    pairCreate: (token: string) => requestAs(Pairing, '/v1/pair/create', { token }),
-  };
+/** Takes the items as JSON already. */
+export async function push(token: string, items: string[]): Promise<void> {
+  const start = `${JSON.stringify({ token }).slice(0, -1)},"items":[`;
+  const body = [start, ...items.flatMap((item, at) => (at > 0 ? [',', item] : [item])), ']}'];
+  await request('/v1/sync/push', body);
+}
+
+/** What other devices have sent, and this one, since the service counted so many changes. */
+export function pull(token: string, since: number): Promise<z.infer<typeof Page>> {
+  return requestAs(Page, '/v1/sync/pull', { token, since });
+}
+
+export function createPairing(token: string): Promise<z.infer<typeof Pairing>> {
+  return requestAs(Pairing, '/v1/pair/create', { token });
+}
+
+async function requestAs<T>(schema: ZodType<T>, path: string, body: object): Promise<T> {
+  const answer = schema.safeParse(await request(path, body));
+  if (!answer.success) throw new SyncError('bad_answer', 200);
+  return answer.data;
+}
+
+async function request(path: string, body: object | string[]): Promise<Record<string, unknown>> {
+  const response = await postToService('sync', path, body, {
+    signal: AbortSignal.any([traffic.signal, AbortSignal.timeout(LONGEST_REQUEST_MS)]),
+  }).catch(() => {
+    throw new SyncError('network', 0);
+  });
+  const answer = await jsonOf(response);
+  if (response.ok && answer.ok === true) return answer;
+  throw new SyncError(String(answer.error || 'http_error'), response.status);
 }
