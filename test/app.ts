@@ -5,6 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import { PAGE_RECEIVER } from '../platform/pageNames';
+import type { EventName, EventPayload } from '../shared/events';
+import { wireEvent } from '../shared/wire';
 
 export interface AppOptions {
   env?: Record<string, string>;
@@ -75,6 +78,16 @@ export async function startApp(options: AppOptions = {}): Promise<RunningApp> {
     main.kill('SIGKILL');
     throw new Error(`${error}\n${log}`);
   }
+}
+
+/** Tells one window what the main process would tell all of them. */
+export function tellWindow<E extends EventName>(
+  page: Page,
+  name: E,
+  value: EventPayload<E>,
+): Promise<void> {
+  const message = JSON.stringify({ kind: 'tell', name: wireEvent(name), value });
+  return page.evaluate(`${PAGE_RECEIVER}(${JSON.stringify(`.${message}`)})`);
 }
 
 /** Of the sidebar's list; without a title all of them. */

@@ -18,3 +18,7 @@ export function useUpdateState(): UpdateState {
   }, []);
   return state;
 }
+
+// Their outcome is the next state.
+export const downloadUpdate = () => void invoke('update:download', {}).catch(() => {});
+export const installUpdate = () => void invoke('update:install', {}).catch(() => {});

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UpdateState } from '../../shared/records';
 import { invoke } from '../data/bridge';
-import { useUpdateState } from '../data/useUpdateState';
+import { downloadUpdate, installUpdate, useUpdateState } from '../data/useUpdateState';
 import { Button } from '../ui/Button';
 import { Row } from './Section';
 
@@ -19,18 +19,15 @@ export function UpdateCheck() {
       () => setCheck('never'),
     );
   };
-  // Their outcome is the next state.
-  const ask = (channel: 'update:download' | 'update:install') => () =>
-    void invoke(channel, {}).catch(() => {});
   return (
     <>
       <Row>
         {state.kind === 'available' ? (
-          <Button size="sm" onClick={ask('update:download')}>
+          <Button size="sm" onClick={downloadUpdate}>
             {t('update.downloadVersion', { version: state.version })}
           </Button>
         ) : state.kind === 'ready' ? (
-          <Button size="sm" onClick={ask('update:install')}>
+          <Button size="sm" onClick={installUpdate}>
             {t('update.install')}
           </Button>
         ) : (

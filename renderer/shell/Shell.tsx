@@ -13,14 +13,12 @@ import { useSidebarLayout } from '../sidebar/useSidebarLayout';
 import { CelebrationOverlay } from '../study/celebrations/CelebrationOverlay';
 import { cn } from '../ui/cn';
 import { TitleLayer } from '../ui/TitleLayer';
-import { ActiveJobsToast } from './ActiveJobsToast';
 import { AppHeader } from './AppHeader';
 import { ConfirmDialog } from './ConfirmDialog';
 import { MainContent } from './MainContent';
-import { OllamaAutostartToast } from './OllamaAutostartToast';
+import { Notices } from './Notices';
 import { PipelineProgressDialog } from './PipelineProgressDialog';
 import styles from './Shell.module.css';
-import { ZoomControl } from './ZoomControl';
 
 /** Title bar, sidebar and page, with what can appear over any page. */
 export function Shell() {
@@ -49,11 +47,7 @@ export function Shell() {
               onWidthChange={updateWidth}
             />
             <MainContent view={view} />
-            <div className={styles.notices}>
-              <OllamaAutostartToast />
-              <ActiveJobsToast />
-              <ZoomControl />
-            </div>
+            <Notices />
             <PipelineProgressDialog />
             <ConfirmDialog />
             <CelebrationOverlay />

@@ -26,9 +26,9 @@ export function Empty({ text, children }: { text: string; children?: ReactNode }
   );
 }
 
-/** `part` runs from 0 to 1. */
-export function Progress({ part, label }: { part: number; label: string }) {
-  const percent = Math.round(Math.min(1, Math.max(0, part)) * 100);
+/** `part` runs from 0 to 1; null while nobody knows how much there is to do. */
+export function Progress({ part, label }: { part: number | null; label: string }) {
+  const percent = part === null ? undefined : Math.round(Math.min(1, Math.max(0, part)) * 100);
   return (
     <div
       className="progress"
@@ -38,7 +38,7 @@ export function Progress({ part, label }: { part: number; label: string }) {
       aria-valuemax={100}
       aria-valuenow={percent}
     >
-      <span style={{ width: `${percent}%` }} />
+      <span style={{ width: `${percent ?? 100}%` }} />
     </div>
   );
 }

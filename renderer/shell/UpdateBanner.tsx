@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { UpdateState } from '../../shared/records';
+import { downloadUpdate, installUpdate, useUpdateState } from '../data/useUpdateState';
+import { type Notice, NoticeCard } from './NoticeCard';
+
+/** Says that there is a newer version, and fetches and installs it, each only when the user asks. */
+export function UpdateBanner() {
+  const { t } = useTranslation();
+  const state = useUpdateState();
+  const [dismissed, setDismissed] = useState<string | null>(null);
+  const kind = updateStateKey(state);
+  return <NoticeCard notice={kind === dismissed ? null : noticeOf(state)} />;
+
+  function noticeOf(state: UpdateState): Notice | null {
+    const retry = { text: t('update.retry'), press: downloadUpdate };
+    const later = { text: t('update.later'), press: () => setDismissed(kind) };
+    switch (state.kind) {
+      case 'idle':
+        return null;
+      case 'available':
+        return {
+          kind,
+          title: t('update.available', { version: state.version }),
+          text: t('update.body'),
+          main: { text: t('update.download'), press: downloadUpdate },
+          other: later,
+        };
+      case 'downloading': {
+        const { version, percent } = state;
+        const title = t('update.downloading', { version, percent: Math.round(percent) });
+        return { kind, title, progress: percent / 100 };
+      }
+      case 'ready':
+        return {
+          kind,
+          title: t('update.ready', { version: state.version }),
+          text: t('update.readyBody'),
+          main: { text: t('update.install'), press: installUpdate },
+          other: later,
+        };
+      case 'error':
+        return {
+          kind,
+          mark: 'alert',
+          title: t('update.failed'),
+          error: state.message,
+          main: retry,
+          other: later,
+        };
+    }
+  }
+}
+
+/** What the user puts away stays away while it is about the same; one failure is like another. */
+function updateStateKey(state: UpdateState): string {
+  if (state.kind === 'error') return 'error';
+  return `${state.kind}:${'version' in state ? state.version : ''}`;
+}
