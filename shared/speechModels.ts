@@ -16,7 +16,7 @@ export interface SpeechModel {
   recommended?: boolean;
 }
 
-const MIB = 1024 * 1024;
+export const MIB = 1024 * 1024;
 
 export const MODEL_CATALOG: Readonly<Record<ModelId, SpeechModel>> = {
   'tiny-q5_1': whisperModel('ggml-tiny-q5_1.bin', 32, 'Tiny'),

@@ -94,7 +94,7 @@ test('from a fresh profile to a meeting that reads itself, is there after a rest
   await page.getByRole('button', { name: /^Møter/ }).click();
   await press(page, 'Fortsett');
   await press(page, 'Last ned (625 MB)');
-  await page.getByText(/^0\.[1-9] \/ 1 MB/).waitFor();
+  await page.getByText(/^0,[1-9] \/ 1 MB/).waitFor();
   hub.breakOff();
   await page.getByText('Nedlastingen kom ikke helt fram').waitFor();
   await press(page, 'Last ned (625 MB)');

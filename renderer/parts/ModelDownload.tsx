@@ -1,7 +1,9 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { MODEL_CATALOG } from '../../shared/speechModels';
+import { MIB, MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
+import { formatMegabytes } from '../data/format';
+import { formatNumber } from '../data/i18n';
 import {
   type Download,
   useLanguageModelDownload,
@@ -15,8 +17,6 @@ import { cn } from '../ui/cn';
 import { Progress } from '../ui/messages';
 import { FailureSentence } from './FailureSentence';
 import styles from './ModelDownload.module.css';
-
-const MIB = 1024 * 1024;
 
 /**
  * Around whatever needs the transcription model, such as the button that transcribes: while the model
@@ -135,7 +135,7 @@ export function DownloadProgress({
       <p>
         <span>
           {isMeasured
-            ? `${(doneBytes / MIB).toFixed(1)} / ${(totalBytes / MIB).toFixed(0)} MB`
+            ? `${formatNumber(doneBytes / MIB, 1)} / ${formatMegabytes(totalBytes, 0)}`
             : (status ?? t('setup.pulling'))}
         </span>
         {isMeasured && <span>{(part * 100).toFixed(0)}%</span>}

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatSec } from '../data/format';
+import { formatDuration, formatSec } from '../data/format';
 import { Icon } from '../ui/Icon';
 import styles from './cinema.module.css';
-import { formatHoldDuration, sampled } from './reviewTimeline';
+import { sampled } from './reviewTimeline';
 import type { CinemaProps } from './SessionCinema';
 import { playKey } from './useSessionReviewAudio';
 import { percentOf, useTimeBar } from './useTimeBar';
@@ -94,7 +94,7 @@ const Marks = memo(function Marks({
           title={
             durationSec === undefined
               ? t('review.marker.pauseOpen')
-              : t('review.marker.pauseFor', { duration: formatHoldDuration(durationSec) })
+              : t('review.marker.pauseFor', { duration: formatDuration(durationSec) })
           }
         />
       ))}

@@ -2,13 +2,12 @@ import { type MouseEvent, memo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { sessionFileUrl } from '../../shared/mediaUrl';
-import { formatSec } from '../data/format';
+import { formatDuration, formatSec } from '../data/format';
 import { useTheme } from '../data/useTheme';
 import { AudioSourceHint } from './AudioSourceHint';
 import type { FrameElement } from './frameElement';
 import { PlayerControls } from './PlayerControls';
 import styles from './player.module.css';
-import { formatHoldDuration } from './reviewTimeline';
 import { useFaceTagging } from './useFaceTagging';
 import type { MediaClock, Volume } from './useMediaClock';
 import type { AudioSource, useSessionReviewAudio } from './useSessionReviewAudio';
@@ -141,7 +140,7 @@ function InlinePlayerInSight(props: InlinePlayerProps) {
         <p className={styles.stamp}>
           {formatSec(current.screenshot.atSec)}
           {current.heldForSec >= HELD_SHOWN_SEC &&
-            ` · ${t('review.frame.unchangedFor', { duration: formatHoldDuration(current.heldForSec) })}`}
+            ` · ${t('review.frame.unchangedFor', { duration: formatDuration(current.heldForSec) })}`}
         </p>
       )}
     </>

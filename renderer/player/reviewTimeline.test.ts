@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { VideoSegment } from '../../shared/sessionFiles';
 import {
-  formatHoldDuration,
   markersOf,
   type Screenshot,
   screenshotAt,
@@ -62,9 +61,3 @@ test("a task stands where its event does, else where it was said; another readin
   expect(secOf(events)).toBe(7);
   expect(secOf([])).toBe(42);
 });
-
-test.each([
-  [4, '4s'],
-  [65, '1m 05s'],
-  [3725, '1h 02m'],
-])('%d s are "%s"', (sec, text) => expect(formatHoldDuration(sec)).toBe(text));

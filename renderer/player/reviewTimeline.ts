@@ -121,13 +121,3 @@ export function sampled<T>(items: readonly T[], most: number): readonly T[] {
   const step = Math.max(1, Math.ceil(items.length / most));
   return step === 1 ? items : items.filter((_, index) => index % step === 0);
 }
-
-/** "4s", "1m 05s", "1h 02m" */
-export function formatHoldDuration(sec: number): string {
-  const whole = Math.max(0, Math.round(sec));
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
-  const hours = Math.floor(whole / 3600);
-  const minutes = Math.floor(whole / 60) % 60;
-  if (hours > 0) return `${hours}h ${twoDigits(minutes)}m`;
-  return minutes > 0 ? `${minutes}m ${twoDigits(whole % 60)}s` : `${whole}s`;
-}

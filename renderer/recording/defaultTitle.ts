@@ -1,9 +1,9 @@
-import i18n, { formatDate } from '../data/i18n';
+import { formatDateTime } from '../data/format';
+import i18n from '../data/i18n';
 
 /** What a recording is called until it has a title: "2 Jun 2025, 09:04 session". */
 export function defaultTitle(): string {
-  const date = formatDate(new Date(), { dateStyle: 'medium', timeStyle: 'short' });
-  return `${date} ${i18n.t('recording.sessionLabel')}`;
+  return `${formatDateTime(new Date().toISOString())} ${i18n.t('recording.sessionLabel')}`;
 }
 
 /** Whether the program made this title up, so that a suggested one may take its place unasked. */

@@ -91,7 +91,6 @@ export async function confirmImport(): Promise<void> {
 
 /** The local time, to the minute. */
 export function toLocalInput(date: Date): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
-  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
-  return `${day}T${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  const asUtc = new Date(date.getTime() - date.getTimezoneOffset() * 60_000);
+  return asUtc.toISOString().slice(0, 'YYYY-MM-DDThh:mm'.length);
 }

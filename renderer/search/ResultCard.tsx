@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { SearchResult } from '../../shared/contracts/search';
-import { formatSec } from '../data/format';
-import { formatDate } from '../data/i18n';
+import { formatDay, formatSec } from '../data/format';
 import { useNavigate } from '../data/navigation';
 import { KIND_COLOR, KIND_LABEL_KEY } from '../parts/searchKinds';
 import { cn } from '../ui/cn';
@@ -39,7 +38,7 @@ export function ResultCard({
   return (
     <article>
       <button type="button" className={styles.resultHead} onClick={() => onOpenSession(sessionId)}>
-        <time dateTime={startedAt}>{formatDate(new Date(startedAt))}</time>
+        <time dateTime={startedAt}>{formatDay(startedAt)}</time>
         <b>
           <Highlighted text={sessionTitle} query={query} />
         </b>

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { CarriedTask } from '../../shared/contracts/sessionItems';
+import { formatHoursAgo } from '../data/format';
 import styles from './CarryOverPanel.module.css';
-import { formatRelative } from './formats';
 
 /** Open tasks of earlier meetings in the same folder. */
 export function CarryOverPanel({
@@ -30,7 +30,7 @@ export function CarryOverPanel({
             {item.deadline && <small>{item.deadline}</small>}
           </span>
           <small>
-            {[item.sourceTitle, formatRelative(item.sourceStartedAt, t)].filter(Boolean).join(', ')}
+            {[item.sourceTitle, formatHoursAgo(item.sourceStartedAt)].filter(Boolean).join(', ')}
           </small>
         </button>
       ))}

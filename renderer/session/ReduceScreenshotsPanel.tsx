@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
 import { invoke } from '../data/bridge';
+import { formatMediaBytes } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
-import { formatBytes } from './formats';
 import { MediaPanel } from './MediaPanel';
 import styles from './MediaPanel.module.css';
 
@@ -75,7 +75,7 @@ export function ReduceScreenshotsPanel({ sessionId }: { sessionId: string }) {
         {result && (
           <span className={styles.help} role="status">
             {result.kept} {t('session.reduce.resultKept')} {result.dropped}{' '}
-            {t('session.reduce.resultDropped')} {formatBytes(result.bytesReclaimed)}{' '}
+            {t('session.reduce.resultDropped')} {formatMediaBytes(result.bytesReclaimed)}{' '}
             {t('session.reduce.resultReclaimed')}
           </span>
         )}

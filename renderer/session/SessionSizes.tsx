@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Session } from '../../shared/session';
+import { formatMediaBytes } from '../data/format';
 import { ToolButton } from '../parts/ToolButton';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
-import { formatBytes } from './formats';
 import type { MediaKind } from './page';
 import styles from './SessionSizes.module.css';
 
@@ -39,7 +39,7 @@ export function SessionSizes({
     { kind: 'video', label: t('session.tech.video'), bytes: videoBytes },
   ];
   const rows = kinds.filter(({ bytes }) => bytes > 0);
-  const total = formatBytes(audioBytes + screenshotBytes + videoBytes);
+  const total = formatMediaBytes(audioBytes + screenshotBytes + videoBytes);
   return (
     <section>
       <button
@@ -59,7 +59,7 @@ export function SessionSizes({
               key={kind}
               className={styles[kind]}
               style={{ flexGrow: bytes }}
-              title={`${label} · ${formatBytes(bytes)}`}
+              title={`${label} · ${formatMediaBytes(bytes)}`}
             />
           ))}
         </div>
@@ -73,7 +73,7 @@ export function SessionSizes({
               <li key={kind}>
                 <i className={styles[kind]} />
                 <span className="sentence">{label}</span>
-                <small>{formatBytes(bytes)}</small>
+                <small>{formatMediaBytes(bytes)}</small>
                 <ToolButton
                   icon="trash"
                   title={t('session.tech.deleteType', { label })}

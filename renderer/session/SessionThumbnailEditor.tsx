@@ -4,7 +4,7 @@ import type { ChannelInput } from '../../shared/contracts';
 import { sessionFileUrl } from '../../shared/mediaUrl';
 import type { SessionListItem } from '../../shared/records';
 import { invoke } from '../data/bridge';
-import { formatDateTime } from '../data/format';
+import { formatDateTime, formatElapsed } from '../data/format';
 import { nothing, sessionsBus } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
@@ -21,7 +21,6 @@ import {
 } from '../ui/Dialog';
 import { Icon } from '../ui/Icon';
 import { ErrorLine } from '../ui/messages';
-import { formatDuration } from './formats';
 import { renderGeneratedThumbnail } from './generatedCover';
 import styles from './SessionThumbnailEditor.module.css';
 
@@ -153,7 +152,7 @@ export function SessionThumbnailEditor({
                         loading="lazy"
                         onError={() => markBroken(path)}
                       />
-                      <time>{formatDuration(1000 * Math.floor(atSec))}</time>
+                      <time>{formatElapsed(atSec)}</time>
                     </button>
                   ))}
                 </div>
@@ -172,7 +171,7 @@ export function SessionThumbnailEditor({
                   ? t('thumbnail.videoFrameSelected')
                   : shown &&
                     t('thumbnail.selectedFrame', {
-                      time: formatDuration(1000 * Math.floor(shown.atSec)),
+                      time: formatElapsed(shown.atSec),
                     })}
               </p>
             </>

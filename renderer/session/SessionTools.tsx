@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
 import type { Session } from '../../shared/session';
+import { formatMeetingDate } from '../data/format';
 import { CopyButton } from '../parts/CopyButton';
 import { EmailSummaryControl } from './EmailSummaryControl';
-import { formatMeetingDate } from './formats';
 import { attendeeNames, buildMinutes } from './minutes';
 import type { DerivedSessionView, SessionActions, SessionPageState } from './page';
 import { SessionSizes } from './SessionSizes';

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
 import { askToConfirm } from '../data/confirmations';
+import { formatPosition, parsePosition } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
 import { FailureLine } from '../parts/FailureLine';
 import { Button } from '../ui/Button';
-import { formatMmSs, parseMmSs } from './formats';
 import { MediaPanel } from './MediaPanel';
 import styles from './MediaPanel.module.css';
 
@@ -21,7 +21,7 @@ export function TrimPanel({
 }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
-  const [from, setFrom] = useState(formatMmSs(0));
+  const [from, setFrom] = useState(formatPosition(0));
   // Until somebody types one, the end is the end, also after a trim.
   const [until, setUntil] = useState<string | null>(null);
   const [isBusy, setIsBusy] = useState(false);
@@ -32,8 +32,8 @@ export function TrimPanel({
   const apply = async () => {
     if (!kept) return;
     const question = t('session.trim.confirm', {
-      start: formatMmSs(kept.startSec),
-      end: formatMmSs(kept.endSec),
+      start: formatPosition(kept.startSec),
+      end: formatPosition(kept.endSec),
       minutes: Math.round((totalSec - keptSec) / 60),
     });
     const act = { text: t('session.trim.applyTrim'), variant: 'danger' } as const;
@@ -43,7 +43,7 @@ export function TrimPanel({
     try {
       await invoke('sessions:trim', { sessionId, ...kept });
       setIsOpen(false);
-      setFrom(formatMmSs(0));
+      setFrom(formatPosition(0));
       setUntil(null);
       sessionsBus.emit(sessionId);
     } catch (error) {
@@ -55,7 +55,7 @@ export function TrimPanel({
     <MediaPanel
       icon="scissors"
       title={t('session.trim.title')}
-      note={t('session.trim.onDisk', { duration: formatMmSs(totalSec) })}
+      note={t('session.trim.onDisk', { duration: formatPosition(totalSec) })}
       isOpen={isOpen}
       onToggle={setIsOpen}
     >
@@ -65,7 +65,7 @@ export function TrimPanel({
         {(
           [
             ['keepFrom', from, setFrom],
-            ['keepUntil', until ?? formatMmSs(totalSec), setUntil],
+            ['keepUntil', until ?? formatPosition(totalSec), setUntil],
           ] as const
         ).map(([key, value, change]) => (
           <label key={key}>
@@ -83,11 +83,11 @@ export function TrimPanel({
         ))}
         {kept ? (
           <p>
-            {t('session.trim.keep')} <b>{formatMmSs(keptSec)}</b>
+            {t('session.trim.keep')} <b>{formatPosition(keptSec)}</b>
             {keptSec < totalSec && (
               <>
                 {' · '}
-                {t('session.trim.drop')} <b>{formatMmSs(totalSec - keptSec)}</b>
+                {t('session.trim.drop')} <b>{formatPosition(totalSec - keptSec)}</b>
               </>
             )}
           </p>
@@ -112,8 +112,8 @@ export function TrimPanel({
 
 /** What is typed has whole seconds: up to one more than there are means the end. */
 function keptRange(from: string, until: string | null, totalSec: number) {
-  const startSec = parseMmSs(from);
-  const endSec = until === null ? totalSec : parseMmSs(until);
+  const startSec = parsePosition(from);
+  const endSec = until === null ? totalSec : parsePosition(until);
   if (startSec === null || endSec === null || endSec <= startSec || endSec > totalSec + 1) {
     return null;
   }

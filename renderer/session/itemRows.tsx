@@ -5,6 +5,7 @@ import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionI
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
+import { formatPosition } from '../data/format';
 import { EditableText } from '../parts/EditableText';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
@@ -13,7 +14,6 @@ import { Checkbox } from '../ui/fields';
 import { moveFocusOn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
-import { formatMmSs } from './formats';
 import styles from './itemRows.module.css';
 
 interface RowProps<Item> {
@@ -234,7 +234,7 @@ function Item({
             onClick={() => jump.onSeek(sec)}
           >
             <Icon name="play" />
-            {formatMmSs(sec)}
+            {formatPosition(sec)}
           </button>
         )}
         {empty.length > 0 && (

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
 import { invoke, subscribe } from '../data/bridge';
+import { formatNumber } from '../data/i18n';
 import type { Changes } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
@@ -100,7 +101,7 @@ function Models({
         ...models.map(({ name, sizeBytes }) => {
           const facts = [
             name,
-            sizeBytes && `${(sizeBytes / 1024 ** 3).toFixed(2)} GB`,
+            sizeBytes && `${formatNumber(sizeBytes / 1024 ** 3, 2)} GB`,
             name === RECOMMENDED_MODEL && t('settings.ai.recommended'),
           ];
           return [name, facts.filter(Boolean).join(' · ')] as const;

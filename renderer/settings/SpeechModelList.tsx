@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { ModelTier } from '../../shared/speechModels';
+import { formatMegabytes } from '../data/format';
 import { DownloadProgress } from '../parts/ModelDownload';
 import { Button } from '../ui/Button';
 import styles from './SpeechModelList.module.css';
@@ -8,8 +9,7 @@ export interface OfferedModel<Id extends string> {
   id: Id;
   tier: ModelTier;
   label: string;
-  /** In MiB, roughly. */
-  size: number;
+  approxBytes: number;
 }
 
 export interface ModelDownload<Id extends string> {
@@ -17,8 +17,6 @@ export interface ModelDownload<Id extends string> {
   doneBytes: number;
   totalBytes: number;
 }
-
-export const MIB = 1024 * 1024;
 
 /** The speech models to choose from. Choosing one that is missing downloads it first. */
 export function SpeechModelList<Id extends string>({
@@ -43,7 +41,7 @@ export function SpeechModelList<Id extends string>({
   const { t } = useTranslation();
   return (
     <ul className={styles.models}>
-      {models.map(({ id, tier, label, size }) => {
+      {models.map(({ id, tier, label, approxBytes }) => {
         const isCurrent = id === current;
         const isInstalled = installed.has(id);
         const name = t(`model.tier.${tier}`);
@@ -55,7 +53,7 @@ export function SpeechModelList<Id extends string>({
             <div>
               <b>{name}</b>{' '}
               <code>
-                {label} · ~{Math.round(size)} MB
+                {label} · ~{formatMegabytes(approxBytes, 0)}
               </code>
               <p>{t(`model.blurb.${tier}`)}</p>
             </div>

@@ -8,13 +8,13 @@ import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
 import { createOwnChanges } from './ownChanges';
 import { Section, Stamp } from './Section';
-import { MIB, type ModelDownload, SpeechModelList } from './SpeechModelList';
+import { type ModelDownload, SpeechModelList } from './SpeechModelList';
 import { useAttempts } from './useAttempts';
 import styles from './words.module.css';
 
 const MODELS = WHISPER_TIERS.map(({ id, tier }) => {
   const { label, approxBytes } = MODEL_CATALOG[id];
-  return { id, tier, label, size: approxBytes / MIB };
+  return { id, tier, label, approxBytes };
 });
 
 const { tell, changes } = createOwnChanges();

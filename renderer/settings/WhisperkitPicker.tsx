@@ -1,29 +1,29 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { WhisperkitModelId } from '../../shared/settings';
-import { DEFAULT_WHISPERKIT_MODEL } from '../../shared/speechModels';
+import { DEFAULT_WHISPERKIT_MODEL, MIB } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
 import { patchSettings, useSettings } from '../data/settings';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
 import { createOwnChanges } from './ownChanges';
 import { Section, Stamp } from './Section';
-import { MIB, type OfferedModel, SpeechModelList } from './SpeechModelList';
+import { type OfferedModel, SpeechModelList } from './SpeechModelList';
 import { useAttempts } from './useAttempts';
 import styles from './WhisperkitPicker.module.css';
 
 const MODELS: OfferedModel<WhisperkitModelId>[] = [
-  { id: 'openai_whisper-small_216MB', label: 'Small', size: 216, tier: 'basic' },
+  { id: 'openai_whisper-small_216MB', label: 'Small', approxBytes: 216 * MIB, tier: 'basic' },
   {
     id: DEFAULT_WHISPERKIT_MODEL,
     label: 'Large v3 Turbo',
-    size: 632,
+    approxBytes: 632 * MIB,
     tier: 'great',
   },
   {
     id: 'openai_whisper-large-v3-v20240930_turbo',
     label: 'Large v3 Turbo (full)',
-    size: 1500,
+    approxBytes: 1500 * MIB,
     tier: 'best',
   },
 ];
@@ -64,7 +64,7 @@ export function WhisperkitPicker() {
     await invoke('whisperkit:deleteModel', { id });
     tell();
   };
-  const size = MODELS.find(({ id }) => id === download?.id)?.size ?? 0;
+  const totalBytes = MODELS.find(({ id }) => id === download?.id)?.approxBytes ?? 0;
   return (
     <Section
       title={t('settings.transcription.whisperkitModelTitle')}
@@ -75,7 +75,7 @@ export function WhisperkitPicker() {
         current={whisperkitModel}
         installed={installed}
         installedText={t('settings.transcription.cached')}
-        download={download && { ...download, totalBytes: size * MIB }}
+        download={download && { ...download, totalBytes }}
         isBusy={choosing.isBusy || deleting.isBusy}
         onUse={(id) => void choosing.attempt(() => use(id))}
         onDelete={(id) => void deleting.attempt(() => remove(id))}

@@ -4,7 +4,7 @@ import { defaultSettings } from '../../shared/choices';
 import { messageOf } from '../../shared/messageOf';
 import type { Space } from '../../shared/session';
 import type { LanguageCode, ModelId, Settings, UiLanguage } from '../../shared/settings';
-import { MODEL_CATALOG } from '../../shared/speechModels';
+import { MIB, MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke } from '../data/bridge';
 import { applyUiLanguage } from '../data/i18n';
 import { useSpeechModelDownload } from '../data/modelDownloads';
@@ -139,7 +139,7 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
         )}
         {step === 'whisper' && (
           <WhisperStep
-            sizeMB={Math.round(MODEL_CATALOG[SETUP_MODEL].approxBytes / 1024 / 1024)}
+            sizeMB={Math.round(MODEL_CATALOG[SETUP_MODEL].approxBytes / MIB)}
             download={installedModels.has(SETUP_MODEL) ? { state: 'done' } : download}
             onDownload={startDownload}
             onSkip={() => setStep('ai')}

@@ -2,7 +2,7 @@ import { useEffect, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { EventPayload } from '../../../shared/events';
 import { invoke, subscribe } from '../../data/bridge';
-import { withoutSign } from '../../data/format';
+import { formatClock, withoutSign } from '../../data/format';
 import { Icon } from '../../ui/Icon';
 import styles from './Hud.module.css';
 import { LevelMeter } from './LevelMeter';
@@ -38,7 +38,7 @@ export function Hud() {
   const { paused, sessionId, peak = 0, autoStopSec = 0 } = received.state;
   const elapsedSec = elapsedNow(received);
   const remainingSec = Math.max(0, autoStopSec - elapsedSec);
-  const autoStop = t('hud.autoStopIn', { time: formatHMS(remainingSec) });
+  const autoStop = t('hud.autoStopIn', { time: formatClock(remainingSec) });
   const ask = (kind: ControlKind) => () =>
     void invoke('recording:control', { kind }).catch(() => {});
 
@@ -48,7 +48,7 @@ export function Hud() {
       <header>
         <i />
         <b className="sentence">{t(paused ? 'hud.paused' : 'hud.recording')}</b>
-        <time>{formatHMS(elapsedSec)}</time>
+        <time>{formatClock(elapsedSec)}</time>
       </header>
       {autoStopSec > 0 && (
         <p title={autoStop} data-soon={remainingSec <= SOON_SEC || undefined}>
@@ -82,15 +82,6 @@ export function Hud() {
 /** Runs on between two states, and when the main window is too busy to send any. */
 function elapsedNow({ state, atMs }: Received): number {
   return state.paused ? state.elapsedSec : state.elapsedSec + (performance.now() - atMs) / 1000;
-}
-
-/** "12:04", from an hour on "1:02:04". */
-export function formatHMS(sec: number): string {
-  const whole = Math.max(0, Math.floor(sec));
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
-  const hours = Math.floor(whole / 3600);
-  const rest = `${twoDigits(Math.floor((whole % 3600) / 60))}:${twoDigits(whole % 60)}`;
-  return hours > 0 ? `${hours}:${rest}` : rest;
 }
 
 function useRedraw(everyMs: number): void {

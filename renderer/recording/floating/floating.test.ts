@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { formatHMS } from './Hud';
 import { meterLevel } from './LevelMeter';
 import { cropOf, rectBetween, snapPoint } from './region';
 
@@ -30,12 +29,4 @@ test.each([
   [1.5, 100, 'over'],
 ])('a level of %f fills %i %% of the meter', (peak, percent, level) => {
   expect(meterLevel(peak, false)).toEqual({ percent, level });
-});
-
-test.each([
-  [59.9, '00:59'],
-  [3600, '1:00:00'],
-  [-5, '00:00'],
-])('%f s read %s', (sec, text) => {
-  expect(formatHMS(sec)).toBe(text);
 });

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { withoutSign } from '../../data/format';
+import { formatMegabytes, withoutSign } from '../../data/format';
 import { FailureLine } from '../../parts/FailureLine';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
@@ -50,7 +50,7 @@ export function RecordingStatusFooter() {
             </p>
           )}
           <p title={t('recording.micChunksTitle', { count: chunkCount })}>
-            {t('recording.micAudio')} · {formatMegabytes(bytesWritten)}
+            {t('recording.micAudio')} · {formatMegabytes(bytesWritten, 1)}
           </p>
           {stoppedPath && (
             <p title={stoppedPath}>
@@ -62,8 +62,4 @@ export function RecordingStatusFooter() {
       {problem && <FailureLine of={problem} />}
     </div>
   );
-}
-
-function formatMegabytes(bytes: number): string {
-  return `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 }

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LanguageCode, Settings } from '../../../shared/settings';
 import { invoke } from '../../data/bridge';
-import { formatDate } from '../../data/i18n';
+import { formatDateTime } from '../../data/format';
 import { nothing } from '../../data/sessionsBus';
 import { patchSettings } from '../../data/settings';
 import { useLoaded } from '../../data/useLoaded';
@@ -96,7 +96,7 @@ export function RecordingPanel({
   const titleOf = ({ meeting, sourceId }: PendingStart): string => {
     if (!meeting) return defaultTitle();
     const window = sources.find(({ id }) => id === sourceId);
-    const date = formatDate(new Date(), { dateStyle: 'medium', timeStyle: 'short' });
+    const date = formatDateTime(new Date().toISOString());
     return (
       (window && meetingTitleFromWindow(window.name)) ??
       t('recording.meetingDefaultTitle', { date })

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../../shared/contracts/transcription';
 import type { GenericArtifactItemWire } from '../../../shared/records';
 import type { TextKey } from '../../../shared/translations';
+import { formatPosition } from '../../data/format';
 import { EditableText } from '../../parts/EditableText';
 import { FailureLine } from '../../parts/FailureLine';
 import { ToolButton } from '../../parts/ToolButton';
@@ -10,7 +11,6 @@ import { workItemStartSec } from '../../parts/workItemStartSec';
 import { cn } from '../../ui/cn';
 import { moveFocusOn } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
-import { formatMmSs } from '../formats';
 import { OverviewCard } from '../OverviewCard';
 import { RegenButton } from '../RegenButton';
 import styles from './legal.module.css';
@@ -149,7 +149,7 @@ export function LegalItemRow({
             onClick={() => onSeek(startSec)}
           >
             <Icon name="play" />
-            {formatMmSs(startSec)}
+            {formatPosition(startSec)}
           </button>
         )}
         {verbs.map(({ label, hint, isQuiet, takesAway = false, run }) => (

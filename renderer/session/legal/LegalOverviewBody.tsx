@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
+import { formatMeetingDate } from '../../data/format';
 import { useNavigate } from '../../data/navigation';
 import { CopyButton } from '../../parts/CopyButton';
 import { FailureLine } from '../../parts/FailureLine';
 import { cn } from '../../ui/cn';
 import { CarryOverPanel } from '../CarryOverPanel';
-import { formatMeetingDate } from '../formats';
 import { attendeeNames, buildMinutes } from '../minutes';
 import type { OverviewProps } from '../page';
 import { ReadingSummary, shownTexts, TasksCard } from '../readingCards';

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { can } from '../../../shared/editions';
-import { formatBytes } from '../../data/format';
+import { formatRoomBytes } from '../../data/format';
 import { ToolRow } from '../../parts/ToolRow';
 import { ErrorLine } from '../../ui/messages';
 import styles from './MediaPackRow.module.css';
@@ -21,8 +21,8 @@ function PackRow({ sessionId }: { sessionId: string }) {
       {usage && usage.quotaBytes > 0 && (
         <p className={styles.usage}>
           {t('session.media.usage', {
-            used: formatBytes(usage.usedBytes),
-            total: formatBytes(usage.quotaBytes),
+            used: formatRoomBytes(usage.usedBytes),
+            total: formatRoomBytes(usage.quotaBytes),
           })}
         </p>
       )}
@@ -60,7 +60,7 @@ function PackButton({
         >
           {isRemoving
             ? t('session.media.removing')
-            : t('session.media.onPhone', { size: formatBytes(size) })}
+            : t('session.media.onPhone', { size: formatRoomBytes(size) })}
         </ToolRow>
       );
     case 'unavailable':

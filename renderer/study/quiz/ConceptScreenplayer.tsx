@@ -2,12 +2,12 @@ import { type CSSProperties, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConceptCluster } from '../../../shared/contracts/study';
 import { invoke } from '../../data/bridge';
+import { formatMoment } from '../../data/format';
 import { nothing } from '../../data/sessionsBus';
 import { useLatest } from '../../data/useLatest';
 import { useLoaded } from '../../data/useLoaded';
 import { useAiStatus } from '../../parts/AiStatus';
 import { FailureSentence } from '../../parts/FailureSentence';
-import { formatMmSs } from '../../session/formats';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { CardText } from '../cards/CardText';
@@ -155,7 +155,7 @@ function Show({
               }}
             >
               <Icon name="play" />
-              {t('folder.player.jumpAt', { time: formatMmSs(atSec) })}
+              {t('folder.player.jumpAt', { time: formatMoment(atSec) })}
             </Button>
           )}
         </div>

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { formatDate } from '../../data/i18n';
+import { formatDay } from '../../data/format';
 import styles from './history.module.css';
 
 export interface ChartPoint {
@@ -87,6 +87,5 @@ function scale(height: number): (scorePct: number) => number {
 }
 
 function shortDate(iso: string): string {
-  const time = Date.parse(iso);
-  return Number.isNaN(time) ? '' : formatDate(time, { month: 'short', day: 'numeric' });
+  return formatDay(iso, { month: 'short', day: 'numeric' });
 }
