@@ -18,6 +18,7 @@ export interface Platform {
   readonly system: System;
   readonly screens: Screens;
   readonly privacy: Privacy;
+  readonly updater: Updater;
   /**
    * Starts a script that lies beside the main script as a process of its own, which ends with this one.
    * The script hears its messages with `process.on('message')` and answers with `process.send`.
@@ -347,6 +348,37 @@ export interface Privacy {
   accessibility(prompt: boolean): PrivacyStatus;
   openSettings(pane: 'microphone' | 'screen' | 'accessibility'): Promise<void>;
 }
+
+// ---- Newer versions of the program
+
+/** Finds, downloads and installs them, each only when it is asked to; what comes of it is told as events. */
+export interface Updater {
+  /**
+   * Says where the feed lies. What an earlier run has downloaded is 'downloaded' at once, and removed
+   * when it is of no more use.
+   */
+  start(feedBase: string): Promise<void>;
+  /** For every request from now on, in place of earlier ones. */
+  setRequestHeaders(headers: Record<string, string>): void;
+  /** Tells 'offered' or 'none'; fails after it has told the 'error'. */
+  check(): Promise<void>;
+  /** Fetches what was offered last. A newer offer meanwhile ends it without a word. */
+  download(): Promise<void>;
+  /**
+   * Has the system install what was downloaded, which asks the user, and then starts the program again in
+   * its new version. Whoever refuses keeps the program as it is. Fails when it can't be installed.
+   */
+  installAndRestart(): Promise<void>;
+  on(listener: (event: UpdaterEvent) => void): () => void;
+}
+
+export type UpdaterEvent =
+  | { kind: 'offered'; version: string; releaseDate?: string; notes?: string }
+  | { kind: 'none' }
+  | { kind: 'progress'; percent: number }
+  /** It is whole, and comes from the maker. */
+  | { kind: 'downloaded'; version: string }
+  | { kind: 'error'; error: unknown };
 
 export interface HelperProcess {
   /** Messages are plain JSON values and arrive in order. */

@@ -120,6 +120,12 @@ export const FAILURE_CODES = [
   'invalid_link',
   'network',
 
+  /** Whatever answers there is no update service, or has no update to give. */
+  'update-unreadable',
+  /** Its maker hasn't signed it. */
+  'update-refused',
+  'update-not-installed',
+
   /** A Word file takes only so much. */
   'document-too-long',
   /** No program on this computer takes a draft. */

@@ -6,6 +6,7 @@ import { aiWorker } from '../ai/worker';
 import { scheduleLeagueReport } from '../cloud/leagues';
 import { holdArrivals, registerShareProtocol, takeSecondStart } from '../cloud/sharing/arrivals';
 import { scheduleSync, startSync } from '../cloud/sync/sync';
+import { initAutoUpdater } from '../cloud/updates';
 import { allWritten } from '../core/files';
 import { allAnswered } from '../core/ipc';
 import { getSettings } from '../core/settings';
@@ -31,11 +32,6 @@ import { startStudyReminders } from './studyReminders';
 const TIDY_AFTER_MS = 60_000;
 /** Longer than any change of files takes; a request that waits for a model would take minutes. */
 const LAST_REQUESTS_MS = 1000;
-
-/** Steps of areas that are still to be built, each called in its place in the order. */
-const toCome = {
-  initAutoUpdater: () => {},
-};
 
 /**
  * Brings every service up before the window opens: its first request finds a handler, its first list
@@ -71,7 +67,7 @@ export async function startUp(): Promise<void> {
   void attempt('search index reconcile', reconcileIndex);
   if (!platform.app.sharesUserData()) void attempt('pictures of imports', sampleMissedFrames);
   setTimeout(removeTemporaryFiles, TIDY_AFTER_MS).unref();
-  toCome.initAutoUpdater();
+  void attempt('initAutoUpdater', initAutoUpdater);
   void attempt('applyGlobalRecordShortcut', async () =>
     applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),
   );

@@ -12,6 +12,7 @@ import { screens } from './screens';
 import { secureStorage } from './secureStorage';
 import { shortcuts } from './shortcuts';
 import { system } from './system';
+import { updater } from './updater';
 import { windows } from './windows';
 
 /** Importing this starts nothing: `app.start()` does. */
@@ -28,5 +29,6 @@ export const chromiumPlatform: Platform = {
   system: { ...system, copyText },
   screens,
   privacy,
+  updater,
   startHelperProcess,
 };

@@ -80,6 +80,9 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   not_uploaded: 'share.incoming.errorNotUploaded',
   invalid_link: 'share.incoming.errorInvalidLink',
   network: 'share.incoming.errorNetwork',
+  'update-unreadable': 'failure.updateUnreadable',
+  'update-refused': 'failure.updateRefused',
+  'update-not-installed': 'failure.updateNotInstalled',
   'document-too-long': 'failure.documentTooLong',
   'mail-program-missing': 'failure.mailProgramMissing',
 };

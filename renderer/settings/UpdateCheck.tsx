@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { UpdateState } from '../../shared/records';
 import { invoke } from '../data/bridge';
 import { downloadUpdate, installUpdate, useUpdateState } from '../data/useUpdateState';
+import { FailureSentence } from '../parts/FailureSentence';
 import { Button } from '../ui/Button';
 import { Row } from './Section';
 
@@ -59,7 +60,7 @@ function UpdateText({ state, hasChecked }: { state: UpdateState; hasChecked: boo
     case 'ready':
       return t('update.readyShort', { version: state.version });
     case 'error':
-      return t('update.failed');
+      return <FailureSentence of={state.message} otherwise="update.failed" />;
     case 'idle':
       return hasChecked && t('update.upToDate');
   }

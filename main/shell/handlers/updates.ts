@@ -1,4 +1,10 @@
-import { checkForUpdates, onUpdateState, updateState } from '../../cloud/updates';
+import {
+  checkForUpdates,
+  downloadUpdate,
+  installUpdate,
+  onUpdateState,
+  updateState,
+} from '../../cloud/updates';
 import { emitEvent, registerHandler } from '../../core/ipc';
 
 let forwardsState = false;
@@ -10,7 +16,15 @@ export function registerUpdateHandlers(): void {
   }
   registerHandler('update:status', updateState);
   registerHandler('update:check', async () => {
-    await checkForUpdates();
+    await checkForUpdates().catch(() => {}); // it has become the state
+    return {};
+  });
+  registerHandler('update:download', () => {
+    downloadUpdate();
+    return {};
+  });
+  registerHandler('update:install', async () => {
+    await installUpdate();
     return {};
   });
 }
