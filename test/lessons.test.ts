@@ -56,9 +56,12 @@ test('an exported lecture is opened as a file, and known when it comes again', a
   await save.getByRole('button', { name: 'Save' }).click();
   await sender.getByText(`Lesson saved: ${path}`).waitFor();
 
-  const { window: page } = await start(ida, { args: [path] });
+  const { window: page } = await start(ida, { args: ['gone.brivana', path] });
   const received = page.getByRole('dialog', { name: 'Lesson received' });
+  await received.getByText('gone.brivana').waitFor();
+  await page.keyboard.press('Escape');
   await received.getByText('tides.brivana').waitFor();
+  await received.getByRole('combobox').and(page.locator(':focus-visible')).waitFor();
   await received.getByLabel('e.g. Biology 101').fill('Sea');
   await received.getByRole('button', { name: 'Add to Brivana' }).click();
   await page.getByRole('heading', { name: 'Tides', level: 1 }).waitFor();

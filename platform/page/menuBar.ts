@@ -63,7 +63,8 @@ function createMenuBar(choose: (id: number) => void): { set(items: ShownMenuItem
     whenPageHasBody(() => document.documentElement.append(host));
     addEventListener('keydown', onKeyFirst, { capture: true });
     addEventListener('keyup', ({ key }) => key === 'Alt' && bar.removeAttribute('data-alt'));
-    for (const event of ['blur', 'resize']) addEventListener(event, close);
+    // The focus moves when a dialog opens by itself.
+    for (const event of ['blur', 'resize', 'focusin']) addEventListener(event, close);
     // Else the press would take the focus out of the page.
     host.addEventListener('mousedown', (event) => event.preventDefault());
     backdrop.addEventListener('pointerdown', close);

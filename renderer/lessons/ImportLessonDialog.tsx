@@ -32,10 +32,13 @@ const DONE_DWELL_MS = 1400;
 /** Asks whether a lesson from somebody else is wanted. Until then nothing of it is fetched. */
 export function ImportLessonDialog({
   lesson,
+  isShown,
   onClose,
   onOpenSession,
 }: {
   lesson: IncomingLesson;
+  /** Behind another one it keeps what has been chosen, and goes on adding. */
+  isShown: boolean;
   onClose: () => void;
   onOpenSession: (sessionId: string) => void;
 }) {
@@ -46,12 +49,12 @@ export function ImportLessonDialog({
   const open = useRef(onOpenSession);
   open.current = onOpenSession;
   useEffect(() => {
-    if (!done) return;
+    if (!done || !isShown) return;
     const timer = setTimeout(() => open.current(done.sessionId), DONE_DWELL_MS);
     return () => clearTimeout(timer);
-  }, [done]);
+  }, [done, isShown]);
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
+    <Dialog open={isShown} onOpenChange={() => isBusy || onClose()}>
       <DialogContent
         className={styles.dialog}
         // It comes by itself: a press meant for what lay there before must not send it away.

@@ -40,13 +40,14 @@ export function IncomingLessons() {
       for (const stop of stops) stop();
     };
   }, []);
-  // Several files can be opened at once: each is offered, the last one first.
-  return arrivals.map(({ lesson, number }) => {
+  // Several files can be opened at once: they are offered one after another, the last one first.
+  return arrivals.map(({ lesson, number }, index) => {
     const close = () => setArrivals((now) => now.filter((one) => one.number !== number));
     return (
       <ImportLessonDialog
         key={number}
         lesson={lesson}
+        isShown={index === arrivals.length - 1}
         onClose={close}
         onOpenSession={(sessionId) => {
           close();

@@ -48,8 +48,16 @@ export function DialogContent({
           onCloseAutoFocus={(event) => {
             // The primitive would look for a trigger, which dialogs opened by state don't have.
             event.preventDefault();
-            if (!isFocusLost()) return; // somebody has already moved it on
-            if (opener.current instanceof HTMLElement) opener.current.focus();
+            const former = formerOpeners.get(event.target!);
+            const next = isNowhere(opener.current) && former ? former : opener.current;
+            const active = document.activeElement;
+            if (!isFocusLost() && !isNowhere(active)) {
+              // Somebody has already moved it on: perhaps a dialog that took this one's place.
+              const other = active?.closest('[role=dialog]');
+              if (other && next) formerOpeners.set(other, next);
+              return;
+            }
+            if (next instanceof HTMLElement) next.focus();
             // The opener may be gone, or may have gone with the dialog.
             rescueFocus();
           }}
@@ -84,6 +92,14 @@ export function DialogContent({
       </Primitive.Overlay>
     </Primitive.Portal>
   );
+}
+
+/** By dialogs that took another one's place, and so found the focus nowhere: what opened that one. */
+const formerOpeners = new WeakMap<EventTarget, Element>();
+
+/** A dialog takes the focus itself when the control that had it goes. */
+function isNowhere(active: Element | null): boolean {
+  return !active || active.matches('body, [role=dialog]');
 }
 
 /** Looks when the dialog is first drawn: a menu that it was chosen from is gone right after. */

@@ -26,12 +26,12 @@ export async function initShareDeepLinks(): Promise<boolean> {
   if (app.isPackaged && !(await app.requestSingleInstanceLock())) return false;
   app.on('open-url', (url) => {
     const link = parseShareDeepLink(url);
-    take(link && { kind: 'share', link });
+    take(link ? [{ kind: 'share', link }] : []);
   });
   app.on('open-file', (path) => {
-    if (isLessonFilePath(path)) take({ kind: 'file', path });
+    if (isLessonFilePath(path)) take([{ kind: 'file', path }]);
   });
-  take(lessonFromArgv(app.args, process.cwd()));
+  take(lessonsFromArgv(app.args, process.cwd()));
   return true;
 }
 
@@ -43,7 +43,7 @@ export function registerShareProtocol(): void {
 
 /** Another start hands over its arguments, and the folder in which it was called. */
 export function takeSecondStart(args: readonly string[], workingFolder: string): void {
-  take(lessonFromArgv(args, workingFolder));
+  take(lessonsFromArgv(args, workingFolder));
 }
 
 // ---- Until a window listens
@@ -51,11 +51,14 @@ export function takeSecondStart(args: readonly string[], workingFolder: string):
 let pending: Arrival[] = [];
 let deliver: ((arrival: Arrival) => void) | null = null;
 
-function take(arrival: Arrival | undefined): void {
+function take(arrivals: Arrival[]): void {
   findMainWindow()?.show();
-  if (!arrival || (arrival.kind === 'share' && !can('shareLinks'))) return;
-  if (deliver) deliver(arrival);
-  else pending.push(arrival);
+  // The window offers the newest first, and those that came together in their order.
+  for (const arrival of arrivals.reverse()) {
+    if (arrival.kind === 'share' && !can('shareLinks')) continue;
+    if (deliver) deliver(arrival);
+    else pending.push(arrival);
+  }
 }
 
 /** Delivers what has come so far, and all that comes from now on. Answers how many there were. */
@@ -74,18 +77,14 @@ export function holdArrivals(): void {
 
 // ---- What is a lesson
 
-/** The first one among a start's arguments; options never count. */
-export function lessonFromArgv(
-  args: readonly string[],
-  workingFolder: string,
-): Arrival | undefined {
-  for (const arg of args) {
-    if (arg.startsWith('-')) continue;
+/** Those among a start's arguments; options never count. */
+export function lessonsFromArgv(args: readonly string[], workingFolder: string): Arrival[] {
+  return args.flatMap((arg): Arrival[] => {
+    if (arg.startsWith('-')) return [];
     const link = parseShareDeepLink(arg);
-    if (link) return { kind: 'share', link };
-    if (isLessonFilePath(arg)) return { kind: 'file', path: pathOf(arg, workingFolder) };
-  }
-  return undefined;
+    if (link) return [{ kind: 'share', link }];
+    return isLessonFilePath(arg) ? [{ kind: 'file', path: pathOf(arg, workingFolder) }] : [];
+  });
 }
 
 /** Understands "brivana://import?s=<share id>&k=<secret>". */

@@ -6,7 +6,7 @@ import { type CloudService, startCloudService } from '../../../test/standIn/clou
 import * as ipc from '../../core/ipc';
 import { sessionDir } from '../../store/foundations';
 import { document, writeSession } from '../../store/testSessions';
-import { deliverArrivals, holdArrivals, lessonFromArgv, takeSecondStart } from './arrivals';
+import { deliverArrivals, holdArrivals, lessonsFromArgv, takeSecondStart } from './arrivals';
 import { fetchAndImportLesson, flushPendingLessons } from './incoming';
 import { listShares, revokeShare, shareLesson } from './shares';
 
@@ -130,5 +130,13 @@ test.each([
   ['--open=a.brivana', undefined],
   ['notes.txt', undefined],
 ])('of a start with %s', (arg, arrival) => {
-  expect(lessonFromArgv([arg], '/home/ida')).toEqual(arrival);
+  expect(lessonsFromArgv([arg], '/home/ida')).toEqual(arrival ? [arrival] : []);
+});
+
+test('of several lessons opened together the window hears the first one last, and shows it on top', () => {
+  holdArrivals();
+  takeSecondStart(['a.brivana', '--new', 'b.brivana'], '/');
+  const heard: unknown[] = [];
+  deliverArrivals((arrival) => heard.push(arrival));
+  expect(heard).toEqual(['/b.brivana', '/a.brivana'].map((path) => ({ kind: 'file', path })));
 });
