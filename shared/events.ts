@@ -208,6 +208,8 @@ export const events = {
   'gamification:event': GamificationDelta,
   /** The phone has brought what was earned or answered there. */
   'study:changed': z.strictObject({}),
+  /** The upload of its sound began, went on or ended. */
+  'media:uploadChanged': z.object({ sessionId: Id }),
   'share:progress': z.object({
     sessionId: Id,
     phase: z.enum(['packaging', 'uploading', 'notifying', 'done']),

@@ -5,7 +5,7 @@ import { say } from '../../test/standIn/speech';
 import { recordSpeech } from '../recording/sound/testSpeech';
 import { userDataFile } from '../store/foundations';
 import { writeSession } from '../store/testSessions';
-import { getMediaUsage, removeSessionMedia, uploadSessionAudio } from './media';
+import { getMediaUsage, getUploadState, removeSessionMedia, uploadSessionAudio } from './media';
 import { cloudForTests } from './testCloud';
 
 const service = cloudForTests();
@@ -28,7 +28,13 @@ test('the sound of a lecture goes to the phone, and is taken back', async () => 
   await runOnMac();
   await writeSession('lecture', { space: 'study' });
   await recordSpeech('lecture', 'system', say('the tide turns', 0), 3);
-  const { bytes, durationSec } = await uploadSessionAudio('lecture');
+  const sending = uploadSessionAudio('lecture');
+  expect(getUploadState('lecture')).toEqual({ percent: 0 });
+  // Pressed once more, as on a page that was left and opened again.
+  expect(await uploadSessionAudio('lecture')).toBe(await sending);
+  expect(service.requests).toEqual(['PUT /v1/media/blob/lecture/audio']);
+  expect(getUploadState('lecture')).toEqual({});
+  const { bytes, durationSec } = await sending;
   expect(durationSec).toBeCloseTo(3, 1);
   const sent = service.media.blobs.get('ada/lecture/audio')!;
   expect(sent.subarray(0, 8).toString('latin1')).toBe('aac\nRIFF');
@@ -43,6 +49,7 @@ test('the sound of a lecture goes to the phone, and is taken back', async () => 
 
   service.media.quotaBytes = 10;
   await expect(uploadSessionAudio('lecture')).rejects.toThrow('quota_exceeded');
+  expect(getUploadState('lecture')).toEqual({ error: 'quota_exceeded' });
   service.media.quotaBytes = 0;
   expect(await getMediaUsage()).toMatchObject({ signedIn: true, canUpload: false });
 

@@ -1,15 +1,17 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type ChannelReply, contracts } from '../../shared/contracts';
 import { can } from '../../shared/editions';
 import { failure } from '../../shared/failures';
+import { messageOf } from '../../shared/messageOf';
 import { accountToken } from '../core/accountToken';
 import { runHelper } from '../core/helperPrograms';
+import { emitEvent } from '../core/ipc';
 import { concatSourceWav } from '../recording/sound/joinedSound';
 import { assertSessionId } from '../store/foundations';
-import { askService, jsonOf, postToService } from './services';
+import { askService, jsonOf, postToService, withFile } from './services';
 
 // The sound of lectures, for the phone's app.
 
@@ -31,10 +33,46 @@ export async function getMediaUsage(): Promise<ChannelReply<'media:usage'>> {
   return { ...usage, signedIn: true, canUpload, packs };
 }
 
+type Upload = ChannelReply<'media:uploadAudio'>;
+type UploadState = ChannelReply<'media:uploadState'>;
+
+const running = new Map<string, Promise<Upload>>();
+/** Of each session's last upload. The page may be left and opened again meanwhile. */
+const states = new Map<string, UploadState>();
+
+export function getUploadState(sessionId: string): UploadState {
+  return states.get(sessionId) ?? {};
+}
+
+/** A second one would send the same once more, so it joins the one that runs. */
+export function uploadSessionAudio(sessionId: string): Promise<Upload> {
+  const upload = running.get(sessionId) ?? startUpload(sessionId);
+  running.set(sessionId, upload);
+  return upload;
+}
+
+async function startUpload(sessionId: string): Promise<Upload> {
+  const tell = (state: UploadState) => {
+    states.set(sessionId, state);
+    emitEvent('media:uploadChanged', { sessionId });
+  };
+  tell({ percent: 0 });
+  try {
+    const done = await upload(sessionId, (percent) => {
+      if (getUploadState(sessionId).percent !== percent) tell({ percent });
+    });
+    tell({});
+    return done;
+  } catch (error) {
+    tell({ error: messageOf(error) });
+    throw error;
+  } finally {
+    running.delete(sessionId);
+  }
+}
+
 /** Sends what the microphone has heard; of a session without it, the computer's own sound. */
-export async function uploadSessionAudio(
-  sessionId: string,
-): Promise<ChannelReply<'media:uploadAudio'>> {
+async function upload(sessionId: string, onSent: (percent: number) => void): Promise<Upload> {
   assertSessionId(sessionId);
   if (!can('mediaUpload') || process.platform !== 'darwin') throw failure('platform_unsupported');
   const token = await accountToken();
@@ -43,17 +81,22 @@ export async function uploadSessionAudio(
     (await concatSourceWav(sessionId, 'mic')) ?? (await concatSourceWav(sessionId, 'system'));
   if (!sound) throw failure('no_audio');
 
-  const file = await encoded(sessionId, sound.path);
-  const response = await askService('media', `/v1/media/blob/${sessionId}/audio`, {
-    method: 'PUT',
-    token,
-    headers: { 'content-type': 'audio/mp4' },
-    body: file,
-    signal: AbortSignal.timeout(LONGEST_UPLOAD_MS),
-  });
-  if (response.status === 413) throw failure('quota_exceeded');
-  if (!response.ok) throw failure('upload_failed');
-  return { bytes: file.length, durationSec: sound.durationSec };
+  const path = join(tmpdir(), `orbelo-${sessionId}-${randomBytes(4).toString('hex')}.m4a`);
+  try {
+    await transcodeToAac(sound.path, path);
+    const { size: bytes } = await stat(path);
+    const response = await askService('media', `/v1/media/blob/${sessionId}/audio`, {
+      ...withFile(path, (sent) => onSent(Math.floor((100 * sent) / bytes))),
+      token,
+      headers: { 'content-type': 'audio/mp4', 'content-length': String(bytes) },
+      signal: AbortSignal.timeout(LONGEST_UPLOAD_MS),
+    });
+    if (response.status === 413) throw failure('quota_exceeded');
+    if (!response.ok) throw failure('upload_failed');
+    return { bytes, durationSec: sound.durationSec };
+  } finally {
+    await rm(path, { force: true }).catch(() => {});
+  }
 }
 
 export async function removeSessionMedia(sessionId: string, kind: string): Promise<void> {
@@ -64,17 +107,7 @@ export async function removeSessionMedia(sessionId: string, kind: string): Promi
   const media = { sessionId, kind };
   const response = await postToService('media', '/v1/media/remove', media, { token });
   if (!response.ok) throw failure('remove_failed');
-}
-
-async function encoded(sessionId: string, wavPath: string): Promise<Buffer<ArrayBuffer>> {
-  const name = `orbelo-${sessionId}-${randomBytes(4).toString('hex')}.m4a`;
-  const path = join(tmpdir(), name);
-  try {
-    await transcodeToAac(wavPath, path);
-    return await readFile(path);
-  } finally {
-    await rm(path, { force: true }).catch(() => {});
-  }
+  states.delete(sessionId);
 }
 
 async function transcodeToAac(source: string, dest: string): Promise<void> {

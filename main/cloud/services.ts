@@ -1,3 +1,4 @@
+import { createReadStream } from 'node:fs';
 import { Readable } from 'node:stream';
 import { BUILD, isUnreachableAddress } from '../../shared/build';
 
@@ -60,7 +61,27 @@ function inPieces(texts: string[]): ServiceRequest {
   function* bytes() {
     for (const text of texts) yield Buffer.from(text);
   }
-  return { body: Readable.toWeb(Readable.from(bytes())) as ReadableStream, duplex: 'half' };
+  return bodyOf(bytes());
+}
+
+const FILE_PIECE = 256 * 1024;
+
+/** The request that uploads a file. It needs the file's length as its `content-length`. */
+export function withFile(path: string, onSent: (bytes: number) => void): ServiceRequest {
+  async function* pieces() {
+    let sent = 0;
+    for await (const piece of createReadStream(path, { highWaterMark: FILE_PIECE })) {
+      yield piece as Buffer;
+      sent += piece.length;
+      onSent(sent);
+    }
+  }
+  return { method: 'PUT', ...bodyOf(pieces()) };
+}
+
+/** Node's own fetch takes the stream, which goes by the browser's type. */
+function bodyOf(pieces: Iterable<Buffer> | AsyncIterable<Buffer>): ServiceRequest {
+  return { body: Readable.toWeb(Readable.from(pieces)) as ReadableStream, duplex: 'half' };
 }
 
 /** Empty when the answer is no JSON object. */

@@ -122,6 +122,11 @@ export const sharing = {
     input: OfSession,
     output: z.object({ bytes: z.number(), durationSec: z.number() }),
   },
+  'media:uploadState': {
+    input: OfSession,
+    // How much is sent while it runs, or why the last one failed.
+    output: z.object({ percent: z.number().optional(), error: z.string().optional() }),
+  },
   'media:remove': {
     input: z.object({ sessionId: Id, kind: z.string().min(1).max(64) }),
     output: Done,

@@ -3,7 +3,6 @@ import { createReadStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { ReadableStream } from 'node:stream/web';
 import { z } from 'zod';
 import { platform } from '../../../platform';
 import type { ChannelReply, ChannelRequest } from '../../../shared/contracts';
@@ -17,11 +16,10 @@ import { accountToken } from '../../core/accountToken';
 import { readSession } from '../../store/sessions';
 import { exportLesson } from '../../study/lessons/exportLesson';
 import { getDisplayName } from '../leagues';
-import { askService, jsonOf } from '../services';
+import { askService, jsonOf, withFile } from '../services';
 
 // Lessons for classmates. The service keeps the package and sends each of them a link by e-mail.
 
-const UPLOAD_CHUNK = 256 * 1024;
 const LONGEST_UPLOAD_MS = 30 * 60_000;
 
 type Progress = Omit<EventPayload<'share:progress'>, 'sessionId'>;
@@ -101,32 +99,20 @@ async function upload(
 ): Promise<void> {
   const query = new URLSearchParams({ lang });
   await ask(`/v1/share/${encodeURIComponent(shareId)}/blob?${query}`, {
-    method: 'PUT',
+    ...withFile(path, onSent),
     headers: {
       'content-type': 'application/zip',
       'content-length': String(bytes),
       'x-share-secret': secret,
     },
-    // Node's own fetch takes it, which goes by the browser's type.
-    body: ReadableStream.from(packageStream(path, onSent)) as RequestInit['body'],
-    duplex: 'half',
     signal: AbortSignal.timeout(LONGEST_UPLOAD_MS),
   });
   onSent(bytes);
 }
 
-async function* packageStream(path: string, onSent: (bytes: number) => void) {
-  let sent = 0;
-  for await (const chunk of createReadStream(path, { highWaterMark: UPLOAD_CHUNK })) {
-    yield chunk as Buffer;
-    sent += chunk.length;
-    onSent(sent);
-  }
-}
-
 async function hashOf(path: string): Promise<string> {
   const hash = createHash('sha256');
-  await pipeline(createReadStream(path, { highWaterMark: UPLOAD_CHUNK }), hash);
+  await pipeline(createReadStream(path), hash);
   return hash.digest('hex');
 }
 

@@ -6,7 +6,12 @@ import {
   leaveLeague,
   setDisplayName,
 } from '../../cloud/leagues';
-import { getMediaUsage, removeSessionMedia, uploadSessionAudio } from '../../cloud/media';
+import {
+  getMediaUsage,
+  getUploadState,
+  removeSessionMedia,
+  uploadSessionAudio,
+} from '../../cloud/media';
 import { hasSyncFailed, isSyncEnabled, pairCreate, setSyncEnabled } from '../../cloud/sync/sync';
 import { done, registerHandler } from '../../core/ipc';
 
@@ -37,6 +42,7 @@ export function registerCloudHandlers(): void {
 
   registerHandler('media:usage', getMediaUsage);
   registerHandler('media:uploadAudio', ({ sessionId }) => uploadSessionAudio(sessionId));
+  registerHandler('media:uploadState', ({ sessionId }) => getUploadState(sessionId));
   registerHandler('media:remove', async ({ sessionId, kind }) => {
     await removeSessionMedia(sessionId, kind);
     return done;

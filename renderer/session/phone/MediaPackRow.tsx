@@ -35,6 +35,7 @@ function PackButton({
   status,
   size = 0,
   usage,
+  progress,
   isRemoving,
   problem,
   reason,
@@ -79,7 +80,9 @@ function PackButton({
           isBusy={status === 'uploading'}
           onClick={() => void upload()}
         >
-          {t(status === 'uploading' ? 'session.media.uploading' : 'session.media.uploadAudio')}
+          {status === 'uploading'
+            ? `${t('session.media.uploading')} ${progress}`
+            : t('session.media.uploadAudio')}
         </ToolRow>
       );
   }

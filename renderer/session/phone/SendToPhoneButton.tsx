@@ -41,7 +41,8 @@ export function SendToPhoneButton({
 
 function AudioPackButton({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
-  const { status, isRemoving, reason, upload, remove, checkAgain } = useMediaPack(sessionId);
+  const { status, progress, isRemoving, reason, upload, remove, checkAgain } =
+    useMediaPack(sessionId);
   const [explained, setExplained] = useState<TextKey | null>(null);
   const tooltip = t('session.sendToPhone.tooltip');
 
@@ -84,7 +85,9 @@ function AudioPackButton({ sessionId }: { sessionId: string }) {
           ) : (
             <Icon name="phone" />
           )}
-          {t(status === 'uploading' ? 'session.sendToPhone.sending' : 'session.sendToPhone.send')}
+          {status === 'uploading'
+            ? `${t('session.sendToPhone.sending')} ${progress}`
+            : t('session.sendToPhone.send')}
         </Button>
       )}
       <WhyDialog

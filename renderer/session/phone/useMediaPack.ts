@@ -1,61 +1,94 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { invoke } from '../../data/bridge';
+import type { ChannelReply } from '../../../shared/contracts';
+import { invoke, subscribe } from '../../data/bridge';
 import { explain } from '../../data/failures';
-import { nothing } from '../../data/sessionsBus';
+import type { Changes } from '../../data/sessionsBus';
 import { useLoaded } from '../../data/useLoaded';
 
 export type PackStatus = 'checking' | 'synced' | 'uploading' | 'idle' | 'unavailable';
 
+function uploadOf(id: string): Changes {
+  return (readAgain) =>
+    subscribe('media:uploadChanged', ({ sessionId }) => {
+      if (sessionId === id) readAgain();
+    });
+}
+
 /** The sound of one lecture in the cloud, where the phone's app plays it from. */
 export function useMediaPack(sessionId: string) {
-  const { t } = useTranslation();
-  const loaded = useLoaded('media', () => invoke('media:usage', {}), nothing);
-  const { value: usage, error: unreachable, readAgain } = loaded;
-  const [busy, setBusy] = useState<'upload' | 'remove' | null>(null);
-  /** A sentence about what went wrong last. */
-  const [problem, setProblem] = useState<string | null>(null);
+  const { t, i18n } = useTranslation();
+  /** Undefined when the service can't be reached. */
+  const usage = useRef<ChannelReply<'media:usage'>>(undefined);
+  const load = async () => {
+    const upload = await invoke('media:uploadState', { sessionId });
+    // What the upload adds shows when it is through.
+    if (upload.percent === undefined) {
+      usage.current = await invoke('media:usage', {}).catch(() => undefined);
+    }
+    return { ...upload, usage: usage.current };
+  };
+  const { value: pack, readAgain } = useLoaded(`media ${sessionId}`, load, uploadOf(sessionId));
+  const [isRemoving, setIsRemoving] = useState(false);
+  const [notRemoved, setNotRemoved] = useState<string | null>(null);
 
-  const run = async (task: 'upload' | 'remove', request: () => Promise<unknown>) => {
-    setBusy(task);
-    setProblem(null);
-    const generic = task === 'upload' ? 'session.media.errGeneric' : 'session.media.errRemove';
-    const failed = await request().then(
-      () => null,
-      (failure) => t(explain(failure).sentence ?? generic),
+  const upload = async () => {
+    setNotRemoved(null);
+    const isSent = await invoke('media:uploadAudio', { sessionId }).then(
+      () => true,
+      () => false,
     );
     await readAgain();
-    setProblem(failed);
-    setBusy(null);
+    return isSent;
+  };
+  const remove = async () => {
+    setIsRemoving(true);
+    const failed = await invoke('media:remove', { sessionId, kind: 'audio' }).then(
+      () => null,
+      (failure) => t(explain(failure).sentence ?? 'session.media.errRemove'),
+    );
+    await readAgain();
+    setNotRemoved(failed);
+    setIsRemoving(false);
     return failed === null;
   };
 
-  const size = usage?.packs.find(
-    (pack) => pack.sessionId === sessionId && pack.kind === 'audio',
+  const size = pack?.usage?.packs.find(
+    (one) => one.sessionId === sessionId && one.kind === 'audio',
   )?.bytes;
   const status = ((): PackStatus => {
-    if (busy === 'upload') return 'uploading';
-    if (!usage) return unreachable ? 'unavailable' : 'checking';
+    if (!pack) return 'checking';
+    if (pack.percent !== undefined) return 'uploading';
     if (size !== undefined) return 'synced';
-    return usage.canUpload ? 'idle' : 'unavailable';
+    return pack.usage?.canUpload ? 'idle' : 'unavailable';
   })();
   const whyUnavailable = () => {
-    if (!usage) return t('session.media.errGeneric');
-    if (!usage.signedIn) return t('session.media.errSignIn');
+    if (!pack?.usage) return t('session.media.errGeneric');
+    if (!pack.usage.signedIn) return t('session.media.errSignIn');
     // A service that refuses to answer names no storage.
-    return t(usage.quotaBytes > 0 ? 'session.media.errQuota' : 'session.media.errGeneric');
+    return t(pack.usage.quotaBytes > 0 ? 'session.media.errQuota' : 'session.media.errGeneric');
   };
+  const notSent =
+    pack?.error !== undefined
+      ? t(explain(pack.error).sentence ?? 'session.media.errGeneric')
+      : null;
+  /** A sentence about what went wrong last. */
+  const problem = notRemoved ?? notSent;
   return {
     status,
     size,
-    usage,
-    isRemoving: busy === 'remove',
+    usage: pack?.usage,
+    /** Such as "40%", once the sound is on its way. */
+    progress: pack?.percent
+      ? (pack.percent / 100).toLocaleString(i18n.language, { style: 'percent' })
+      : '',
+    isRemoving,
     problem,
     /** Why nothing can be sent, or what went wrong. */
     reason: problem ?? (status === 'unavailable' ? whyUnavailable() : null),
     /** Both answer whether it went well. */
-    upload: () => run('upload', () => invoke('media:uploadAudio', { sessionId })),
-    remove: () => run('remove', () => invoke('media:remove', { sessionId, kind: 'audio' })),
+    upload,
+    remove,
     checkAgain: readAgain,
   };
 }
