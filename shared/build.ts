@@ -23,6 +23,8 @@ export const BUILD = {
   },
   /** Speech-model files are taken from here: where the speech program's own documentation has them. */
   modelHub: 'https://huggingface.co',
+  /** Releases of the local model server lie here. */
+  codeHost: 'https://github.com',
   /** Captions of lectures come from here. */
   videoSite: 'https://www.youtube.com',
   /** Where a lecture's link may lead: the video site, its short links, and the player that other pages embed. */

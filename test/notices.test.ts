@@ -1,6 +1,8 @@
-import { rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import type { EventPayload } from '../shared/events';
 import type { UpdateState } from '../shared/records';
 import { type RunningApp, startApp, tellWindow } from './app';
 import { makeProfile } from './profile';
@@ -57,4 +59,27 @@ test('an update is offered until it is put away, and again when there is somethi
   await offer('1.4.0');
   await offer('1.5.0');
   await title('Orbelo 1.5.0 is available').waitFor();
+});
+
+test('the GPU speed-up can be fetched, stopped and refused', async () => {
+  const page = await open();
+  const tell = (report: EventPayload<'ollamaCuda:downloadProgress'>) =>
+    tellWindow(page, 'ollamaCuda:downloadProgress', report);
+  const half = { phase: 'downloading', bytesDone: 730_000_000, bytesTotal: 1_460_000_000 } as const;
+  await tell(half);
+  await page.getByRole('heading', { name: 'Downloading speed boost… 0.7 / 1.5 GB' }).waitFor();
+  await tell({ ...half, finished: { ok: false, error: 'cancelled' } });
+
+  // Here the main process refuses, and so reports nothing.
+  await page.getByRole('button', { name: 'Download speed boost (1.5 GB)' }).click();
+  await page.getByText('CUDA pack not downloadable (state: unsupported)').waitFor();
+
+  const error = 'x'.repeat(300);
+  await tell({ ...half, finished: { ok: false, error } });
+  await page.getByText(`${'x'.repeat(160)}…`, { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Not now' }).click();
+  await expect
+    .poll(async () => JSON.parse(await readFile(join(userData, 'settings.json'), 'utf8')))
+    .toMatchObject({ cudaPromptDismissed: true });
+  expect(await page.getByRole('button', { name: 'Not now' }).count()).toBe(0);
 });

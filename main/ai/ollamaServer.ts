@@ -1,12 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { platform } from '../../platform';
 import { failure } from '../../shared/failures';
-import { findInPath } from '../core/helperPrograms';
+import { endHelper } from '../core/helperPrograms';
 import { emitEvent } from '../core/ipc';
+import { ollamaProgram } from './ollamaProgram';
 
 /** The user's own server. */
 export const DEFAULT_URL = 'http://127.0.0.1:11434';
@@ -76,9 +76,10 @@ function withoutSlash(url: string): string {
 }
 
 /** Stops the server that this run has started; one that was found running is left alone. */
-export function stopManagedOllama(): void {
-  managed?.kill();
+export async function stopManagedOllama(): Promise<void> {
+  const server = managed;
   managed = null;
+  if (server) await endHelper(server);
 }
 
 let managed: ChildProcess | null = null;
@@ -99,13 +100,6 @@ async function startManaged(timeoutMs: number): Promise<OllamaServer> {
   }
   emitEvent('llm:ollamaAutostart', { phase: 'done', ok: true });
   return { reachable: true, baseUrl: MANAGED_URL, alreadyRunning: false };
-}
-
-/** The one that ships with this build, else the user's own. */
-function ollamaProgram(): string | null {
-  const name = process.platform === 'win32' ? 'ollama.exe' : 'ollama';
-  const shipped = join(platform.app.resourcesPath(), 'ollama', 'bin', name);
-  return existsSync(shipped) ? shipped : findInPath(name);
 }
 
 async function launchManagedAndWait(program: string, timeoutMs: number): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import { type ChildProcess, type ChildProcessByStdio, spawn } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -96,12 +96,12 @@ export function startHelper<S extends 'pipe' | 'ignore'>(
 }
 
 /** Asks the program to end, and kills it when it hasn't within 3 s. */
-export async function endHelper(child: ReturnType<typeof startHelper>): Promise<void> {
+export async function endHelper(child: ChildProcess): Promise<void> {
   child.kill();
   await endedOrKilled(child);
 }
 
-export function endedOrKilled(child: ReturnType<typeof startHelper>): Promise<void> {
+export function endedOrKilled(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null || !child.pid) return Promise.resolve();
   return new Promise((resolve) => {
     const timer = setTimeout(() => child.kill('SIGKILL'), KILL_AFTER_MS);

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { userDataFile } from './foundations';
 import { removeTemporaryFiles } from './leftovers';
 
-test('half-written files of an earlier start go, and nothing else does', async () => {
+test('what an earlier start had half written goes, and nothing else does', async () => {
   const longAgo = new Date('2026-01-01');
   const put = async (name: string, time = longAgo) => {
     await mkdir(dirname(userDataFile(name)), { recursive: true });
@@ -15,6 +15,8 @@ test('half-written files of an earlier start go, and nothing else does', async (
   await put('sessions/a/.cache/mic.wav.tmp');
   await put('sessions/a/notes.md');
   await put('sessions/a/notes.md.12.1.tmp', new Date());
+  await put('ollama-cuda/v1.tmp/bin/ollama.exe');
+  await utimes(userDataFile('ollama-cuda/v1.tmp'), longAgo, longAgo);
   await put('browser/Default/state.tmp');
   await removeTemporaryFiles();
   const left = await readdir(userDataFile(), { recursive: true, withFileTypes: true });

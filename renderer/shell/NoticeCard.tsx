@@ -45,8 +45,14 @@ export function NoticeCard({ notice }: { notice: Notice | null }) {
         {notice && (
           <h2>
             {mark && <Icon name={mark} />}
-            <span aria-hidden>{title}</span>
-            <span className="visually-hidden">{spoken.current?.title}</span>
+            {progress === undefined ? (
+              title
+            ) : (
+              <>
+                <span aria-hidden>{title}</span>
+                <span className="visually-hidden">{spoken.current?.title}</span>
+              </>
+            )}
           </h2>
         )}
         {text && <p>{text}</p>}
@@ -73,8 +79,8 @@ export function NoticeCard({ notice }: { notice: Notice | null }) {
 
 function reasonOf(error: string, t: TFunction): string {
   const { sentence, details } = explain(error);
-  // Of the connection the title speaks already.
-  return sentence && codeOf(error) !== 'offline' ? t(sentence) : details;
+  const isInTitle = ['offline', 'download-damaged'].includes(codeOf(error) ?? '');
+  return sentence && !isInTitle ? t(sentence) : details;
 }
 
 function shortened(text: string): string {

@@ -8,6 +8,7 @@ import { registerGeneratorHandlers } from './generators';
 import { registerHudHandlers } from './hud';
 import { registerLensHandlers } from './lenses';
 import { registerLessonHandlers } from './lessons';
+import { registerOllamaCudaHandlers } from './ollamaCuda';
 import { registerOpenDialogHandlers } from './openDialogs';
 import { registerOrganisationsHandlers } from './organisations';
 import { registerPeopleHandlers } from './people';
@@ -53,6 +54,7 @@ export function registerAllIpcHandlers(): void {
   registerGeneratorHandlers();
   registerSettingsHandlers();
   registerWhisperModelHandlers();
+  registerOllamaCudaHandlers();
   registerHudHandlers();
   registerOpenDialogHandlers();
   registerLessonHandlers();

@@ -4,12 +4,12 @@ import { basename } from 'node:path';
 import { BUILD } from '../../../shared/build';
 import type { Session } from '../../../shared/session';
 import { breathe } from '../../core/sharedWork';
+import { writeZipFile } from '../../core/zipWriter';
 import { GenericArtifact } from '../../store/artifacts';
 import { homeFolder } from '../../store/folderMembers';
 import { readFolders } from '../../store/folders';
 import { now, readJson, sessionDir } from '../../store/foundations';
 import { readSession } from '../../store/sessions';
-import { writeZipFile } from '../material/zipWriter';
 import { cardTypeIds } from '../studyCards';
 import {
   collectLessonFiles,

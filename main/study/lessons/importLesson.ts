@@ -8,6 +8,13 @@ import { messageOf } from '../../../shared/messageOf';
 import { parseSessionFile } from '../../../shared/sessionFiles';
 import { atomicWriteFile } from '../../core/files';
 import { mapInParallel } from '../../core/sharedWork';
+import {
+  extractZipTo,
+  isSafeZipPath,
+  readZipEntries,
+  ZipPathError,
+  ZipSizeError,
+} from '../../core/zipReader';
 import { indexSession } from '../../search/reconcile';
 import { readVisibleItems } from '../../store/artifacts';
 import { readFolders } from '../../store/folders';
@@ -21,13 +28,6 @@ import {
   createStudySession,
   STUDENT_LENS_ID,
 } from '../material/studySessions';
-import {
-  extractZipTo,
-  isSafeZipPath,
-  readZipEntries,
-  ZipPathError,
-  ZipSizeError,
-} from '../material/zipReader';
 import { describeExisting, findDuplicate, LESSON_ORIGIN_FILE, type LessonOrigin } from './origin';
 import {
   collectLessonFiles,

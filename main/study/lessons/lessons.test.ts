@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { platform } from '../../../platform';
 import { buildThread } from '../../core/testThread';
+import { writeZipFile } from '../../core/zipWriter';
 import { search } from '../../search/search';
 import {
   addSessionToFolder,
@@ -15,7 +16,6 @@ import {
 import { sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
 import { listExtractions } from '../../store/readings';
 import { document, mention, writeSession } from '../../store/testSessions';
-import { writeZipFile } from '../material/zipWriter';
 import { artifact } from '../testArtifacts';
 import { exportLesson } from './exportLesson';
 import { importLesson } from './importLesson';

@@ -8,6 +8,7 @@ import { pushLlmConfigToWorker } from '../../ai/llmConfig';
 import { startTestModel } from '../../ai/testModel';
 import { getSettings, patchSettings } from '../../core/settings';
 import { buildThread } from '../../core/testThread';
+import { writeZipFile } from '../../core/zipWriter';
 import { readArtifact } from '../../store/artifacts';
 import { createFolder, readFolders } from '../../store/folders';
 import { sessionDir, sessionsRoot, userDataFile } from '../../store/foundations';
@@ -17,7 +18,6 @@ import { addDocumentStudyMaterial, addTextStudyMaterial, extractDocumentText } f
 import { type TestDeck, writeDeckFile, zstdOfZeros } from './testFiles';
 import { unzstd, writeUpTo } from './thread/unpack';
 import { addYoutubeStudyMaterial } from './videos';
-import { writeZipFile } from './zipWriter';
 
 let model: ModelServer;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
+import { writeZipFile, type ZipEntryInput } from '../../core/zipWriter';
 import { userDataFile } from '../../store/foundations';
-import { writeZipFile, type ZipEntryInput } from './zipWriter';
 
 export interface TestDeck {
   /** The fields of each note, by the name of its deck. */

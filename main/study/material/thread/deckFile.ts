@@ -3,7 +3,7 @@ import { copyFile, link, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { codeOf, failure } from '../../../../shared/failures';
 import { messageOf } from '../../../../shared/messageOf';
-import { zipEntries } from '../zipReader';
+import { zipEntries } from '../../../core/zipReader';
 import { type Deck, readDecks } from './collection';
 import { jsonMediaList, type MediaList, protobufMediaList } from './mediaList';
 import { type MediaRefs, mediaNames } from './noteCards';

@@ -1,10 +1,11 @@
 import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { userDataFile } from '../../store/foundations';
+import { platform } from '../../platform';
 import { extractZipTo, isSafeZipPath, readZipEntries } from './zipReader';
 import { defaultZipMethod, dosDateTime, writeZipFile } from './zipWriter';
 
+const userDataFile = (name = '') => join(platform.app.userDataPath(), name);
 const bytes = (text: string) => Buffer.from(text);
 
 test('a written archive is read again, a part of it into a folder', async () => {

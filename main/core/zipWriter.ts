@@ -2,7 +2,7 @@ import { open, rm } from 'node:fs/promises';
 import { posix } from 'node:path';
 import { promisify } from 'node:util';
 import { crc32, deflateRaw } from 'node:zlib';
-import { moveIntoPlace } from '../../core/files';
+import { moveIntoPlace } from './files';
 import { isSafeZipPath } from './zipReader';
 
 // Plain archives, which every program opens: no zip64, no encryption, no extra fields.

@@ -64,8 +64,11 @@ export interface Extracted {
 export async function extractZipTo(
   path: string,
   destDir: string,
-  allowlist: ReadonlySet<string>,
-  { expectedBytes = new Map() }: { expectedBytes?: ReadonlyMap<string, number> } = {},
+  allowlist: Pick<ReadonlySet<string>, 'has'>,
+  {
+    expectedBytes = new Map(),
+    signal,
+  }: { expectedBytes?: ReadonlyMap<string, number>; signal?: AbortSignal } = {},
 ): Promise<{ extracted: Map<string, Extracted>; skipped: string[] }> {
   const extracted = new Map<string, Extracted>();
   const skipped: string[] = [];
@@ -88,6 +91,7 @@ export async function extractZipTo(
         }
       },
       createWriteStream(destination),
+      { signal },
     );
     extracted.set(name, { bytes, sha256: hash.digest('hex') });
   }
