@@ -1056,7 +1056,7 @@ const samples: Samples = {
     },
   ],
   'media:uploadAudio': [of, noSession, { bytes: 1, durationSec: 2.5 }],
-  'media:uploadState': [{ sessionId: 'a' }, {}, { percent: 40 }],
+  'media:uploadState': [{ sessionId: 'a' }, {}, { percent: 40, error: 'no_audio' }],
   'media:remove': [{ ...of, kind: 'audio' }, of, ok],
   'sync:status': [{}, null, { enabled: false }],
   'sync:setEnabled': [{ enabled: true }, {}, ok],

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { GamificationProfile } from '../../../shared/gamification';
 import { FolderQuizAttemptWire, QuizAttemptWire } from '../../../shared/records';
 import { isMissing } from '../../core/files';
@@ -18,6 +19,7 @@ import {
 } from '../../study/quiz/cardRatings';
 import { queuePulledRecordings } from '../phoneRecordings';
 import { applyPhoneCards } from './phoneCards';
+import { sendAgain } from './state';
 import type { SyncItem } from './transport';
 
 /**
@@ -27,9 +29,10 @@ import type { SyncItem } from './transport';
  */
 export async function applyPulled(items: SyncItem[]): Promise<void> {
   await queuePulledRecordings(items);
-  for (const { kind, id, data, deleted } of items) {
+  for (const item of items) {
+    const { kind, id, data, deleted } = item;
     if (deleted) continue;
-    if (kind === 'gamification') await applyProfile(data);
+    if (kind === 'gamification') await applyProfile(item);
     if (kind === 'flashcard' && id.startsWith(`${MOBILE_CARDS_SESSION_ID}/`)) {
       await applyPhoneCards(data);
     }
@@ -37,9 +40,12 @@ export async function applyPulled(items: SyncItem[]): Promise<void> {
   }
 }
 
-async function applyProfile(data: unknown): Promise<void> {
-  const profile = GamificationProfile.safeParse(data);
-  if (profile.success) await applyRemoteProfile(profile.data);
+/** Every device sends its own over that of the others, which may have earned more. */
+async function applyProfile(item: SyncItem): Promise<void> {
+  const { data: sent } = GamificationProfile.safeParse(item.data);
+  if (!sent) return;
+  const { profile } = await applyRemoteProfile(sent);
+  if (!isDeepStrictEqual(profile, sent)) await sendAgain(item);
 }
 
 /** Rates the matching cards as well. Its XP comes with the phone's profile. */

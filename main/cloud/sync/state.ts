@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { coalescedAtomicWrite, copyAside } from '../../core/files';
 import { readJson, userDataFile } from '../../store/foundations';
-import { SyncItem } from './transport';
+import { itemKey, SyncItem } from './transport';
 
 /** When files were changed, by the key of their item. */
 const FileTimes = z.record(z.string(), z.string());
@@ -41,6 +41,14 @@ export async function updateSyncState(change: (state: SyncState) => SyncState): 
   await readSyncState();
   held = change(held!);
   await coalescedAtomicWrite(path(), JSON.stringify(held));
+}
+
+/** The service has another version of the file than this computer's. */
+export function sendAgain(file: SyncItem): Promise<void> {
+  return updateSyncState((state) => ({
+    ...state,
+    pushed: { ...state.pushed, [itemKey(file)]: '' },
+  }));
 }
 
 /**

@@ -156,7 +156,15 @@ test('the phone’s profile, cards and quizzes are taken in, each once', async (
   expect(JSON.parse(cards)).toMatchObject({ sessionId: 'mobile-cards', items: [{ id: 'a0' }] });
   await expect(readFile(join(sessionDir('quizzed'), 'flashcards.json'))).rejects.toThrow();
   expect((await getProfile()).totalXp).toBe(5000);
+  // Another device, which was offline, sends less than all have earned together.
+  send('gamification', 'profile', { ...defaultProfile(), totalXp: 70 });
   await syncNow();
+  await syncNow();
+  const known = service.sync.item('ada', 'gamification/profile');
+  expect(known!.data).toMatchObject({ totalXp: 5000 });
+  const { length } = service.sync.pushes;
+  await syncNow();
+  expect(service.sync.pushes).toHaveLength(length);
   expect(phoneSees('mobile-cards')).toEqual(['flashcard']);
 });
 

@@ -43,8 +43,10 @@ export class SyncError extends Error {
   }
 }
 
-/** A first push carries whole transcripts. */
-const LONGEST_REQUEST_MS = 5 * 60_000;
+/** Whole transcripts go back and forth. */
+const LONGEST_SYNC_MS = 5 * 60_000;
+/** Here somebody waits. */
+const LONGEST_PAIRING_MS = 15_000;
 
 let traffic = new AbortController();
 
@@ -60,27 +62,36 @@ export function cutOffTraffic(): void {
 export async function push(token: string, items: string[]): Promise<void> {
   const start = `${JSON.stringify({ token }).slice(0, -1)},"items":[`;
   const body = [start, ...items.flatMap((item, at) => (at > 0 ? [',', item] : [item])), ']}'];
-  await request('/v1/sync/push', body);
+  await request('/v1/sync/push', body, LONGEST_SYNC_MS);
 }
 
 /** What other devices have sent, and this one, since the service counted so many changes. */
 export function pull(token: string, since: number): Promise<z.infer<typeof Page>> {
-  return requestAs(Page, '/v1/sync/pull', { token, since });
+  return requestAs(Page, '/v1/sync/pull', { token, since }, LONGEST_SYNC_MS);
 }
 
 export function createPairing(token: string): Promise<z.infer<typeof Pairing>> {
-  return requestAs(Pairing, '/v1/pair/create', { token });
+  return requestAs(Pairing, '/v1/pair/create', { token }, LONGEST_PAIRING_MS);
 }
 
-async function requestAs<T>(schema: ZodType<T>, path: string, body: object): Promise<T> {
-  const answer = schema.safeParse(await request(path, body));
+async function requestAs<T>(
+  schema: ZodType<T>,
+  path: string,
+  body: object,
+  longestMs: number,
+): Promise<T> {
+  const answer = schema.safeParse(await request(path, body, longestMs));
   if (!answer.success) throw new SyncError('bad_answer', 200);
   return answer.data;
 }
 
-async function request(path: string, body: object | string[]): Promise<Record<string, unknown>> {
+async function request(
+  path: string,
+  body: object | string[],
+  longestMs: number,
+): Promise<Record<string, unknown>> {
   const response = await postToService('sync', path, body, {
-    signal: AbortSignal.any([traffic.signal, AbortSignal.timeout(LONGEST_REQUEST_MS)]),
+    signal: AbortSignal.any([traffic.signal, AbortSignal.timeout(longestMs)]),
   }).catch(() => {
     throw new SyncError('network', 0);
   });
