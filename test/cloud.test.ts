@@ -64,6 +64,7 @@ test('two friends race in a league, and one leaves it', async () => {
 
   await kari.getByRole('button', { name: 'Leave league' }).click();
   await kari.getByRole('button', { name: 'Join a league' }).waitFor();
+  await expect.poll(() => service.requests).toContain('POST /v1/social/leave');
   await ada.getByRole('button', { name: 'Refresh' }).click();
   await racers.filter({ hasText: 'Kari' }).waitFor({ state: 'detached' });
   expect(await racers.count()).toBe(1);

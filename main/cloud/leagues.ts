@@ -68,13 +68,13 @@ export async function getLeague(code: string): Promise<ChannelReply<'social:leag
   return { ok: true, ranking };
 }
 
-/** Is left here also when the service can't be told. */
+/** Is left here also when the service can't be told, which nobody waits for. */
 export async function leaveLeague(code: string): Promise<void> {
   await changeStore((store) => ({
     ...store,
     leagues: store.leagues.filter((league) => league.code !== code),
   }));
-  await ask('leave', { code });
+  void ask('leave', { code });
 }
 
 async function enter(

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { can } from '../../shared/editions';
 import { useIsSignedOut } from '../data/account';
 import { invoke } from '../data/bridge';
-import { nothing } from '../data/sessionsBus';
+import { comingBack } from '../data/gamification';
 import { useLoaded } from '../data/useLoaded';
 import { CopyButton } from '../parts/CopyButton';
 import { Button } from '../ui/Button';
@@ -12,26 +12,21 @@ import { ErrorLine } from '../ui/messages';
 import { Section } from './Section';
 import styles from './SyncSection.module.css';
 
-const readIsOn = (otherwise: boolean) =>
-  invoke('sync:status', {}).then(
-    ({ enabled }) => enabled,
-    () => otherwise,
-  );
-
 /** Study data on the user's other devices. */
 export function SyncSection() {
   const { t } = useTranslation();
-  const { value: wasOn } = useLoaded('sync', () => readIsOn(false), nothing);
+  const { value: status } = useLoaded('sync', () => invoke('sync:status', {}), comingBack);
   const [changed, setChanged] = useState<boolean | null>(null);
-  const isOn = changed ?? wasOn ?? false;
+  const isOn = changed ?? status?.enabled ?? false;
   const isSignedOut = useIsSignedOut();
 
   const change = async (next: boolean) => {
     setChanged(next);
     // Never say that it is off while data still goes out.
-    await invoke('sync:setEnabled', { enabled: next }).catch(async () =>
-      setChanged(await readIsOn(!next)),
-    );
+    await invoke('sync:setEnabled', { enabled: next }).catch(async () => {
+      const now = await invoke('sync:status', {}).catch(() => ({ enabled: !next }));
+      setChanged(now.enabled);
+    });
   };
   if (!can('contentSync')) return null;
   return (
@@ -39,9 +34,9 @@ export function SyncSection() {
       <CheckRow checked={isOn} onChange={(event) => void change(event.target.checked)}>
         {t('settings.sync.toggle')}
       </CheckRow>
-      {isOn && isSignedOut && (
+      {isOn && (isSignedOut || status?.hasFailed) && (
         <p className="field-help" role="status">
-          {t('settings.sync.signedOut')}
+          {t(isSignedOut ? 'settings.sync.signedOut' : 'settings.sync.unreachable')}
         </p>
       )}
       {isOn && <Pairing onPaired={() => setChanged(true)} />}

@@ -61,6 +61,7 @@ function Leagues() {
                   variant={code === active.code ? 'secondary' : 'ghost'}
                   size="xs"
                   aria-pressed={code === active.code}
+                  title={name}
                   onClick={() => setChosen(code)}
                 >
                   {name}
