@@ -68,12 +68,13 @@ test('a newer version is offered, fetched, refused when it was changed on the wa
       PATH: `${join(folder, 'programs')}:${process.env.PATH}`,
     },
   });
-  const press = (name: string) => app.window.getByRole('button', { name, exact: true }).click();
-  await press('Settings');
+  await app.window.getByRole('button', { name: 'Settings', exact: true }).click();
+  const settings = app.window.getByRole('region', { name: 'About Orbelo' });
+  const press = (name: string) => settings.getByRole('button', { name, exact: true }).click();
 
   sendPackage = (response, content) => response.end(content.fill(0, 200, 300));
   await press('Download 0.2.0');
-  await app.window.getByText("The download didn't arrive whole").waitFor();
+  await settings.getByText("The download didn't arrive whole").waitFor();
   expect(await readdir(userData)).not.toContain('updates');
 
   let sendRest = () => {};
@@ -84,7 +85,7 @@ test('a newer version is offered, fetched, refused when it was changed on the wa
   };
   await press('Check for updates');
   await press('Download 0.2.0');
-  await app.window.getByText(/^Downloading… (49|50)%$/).waitFor();
+  await settings.getByText(/^Downloading… (49|50)%$/).waitFor();
   sendRest();
 
   await press('Restart and install');
@@ -127,7 +128,8 @@ async function publish(version: string): Promise<void> {
   const content = join(folder, 'content');
   await buildProgram(version, content);
   await mkdir(join(content, 'DEBIAN'));
-  const control = `Package: orbelo\nVersion: ${version}\nArchitecture: amd64\nMaintainer: Orbelo <hello@orbelo.invalid>\nDescription: test\n`;
+  const architecture = execFileSync('dpkg', ['--print-architecture'], { encoding: 'utf8' }).trim();
+  const control = `Package: orbelo\nVersion: ${version}\nArchitecture: ${architecture}\nMaintainer: Orbelo <hello@orbelo.invalid>\nDescription: test\n`;
   await writeFile(join(content, 'DEBIAN/control'), control);
   const file = join(folder, 'feed', `orbelo_${version}.deb`);
   execFileSync('dpkg-deb', ['--build', content, file]);

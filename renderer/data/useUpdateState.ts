@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { UpdateState } from '../../shared/records';
 import { invoke, subscribe } from './bridge';
+import { createStore, useStore } from './createStore';
 
 const IDLE: UpdateState = { kind: 'idle' };
 
@@ -19,6 +20,16 @@ export function useUpdateState(): UpdateState {
   return state;
 }
 
-// Their outcome is the next state.
+/** Its outcome is the next state. */
 export const downloadUpdate = () => void invoke('update:download', {}).catch(() => {});
-export const installUpdate = () => void invoke('update:install', {}).catch(() => {});
+
+const installing = createStore(false);
+export const useIsInstalling = () => useStore(installing);
+
+/** The system asks for consent, which may be refused: then everything is as before. */
+export async function installUpdate(): Promise<void> {
+  if (installing.get()) return;
+  installing.set(true);
+  await invoke('update:install', {}).catch(() => {});
+  installing.set(false);
+}

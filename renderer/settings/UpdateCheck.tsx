@@ -2,7 +2,12 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UpdateState } from '../../shared/records';
 import { invoke } from '../data/bridge';
-import { downloadUpdate, installUpdate, useUpdateState } from '../data/useUpdateState';
+import {
+  downloadUpdate,
+  installUpdate,
+  useIsInstalling,
+  useUpdateState,
+} from '../data/useUpdateState';
 import { FailureSentence } from '../parts/FailureSentence';
 import { Button } from '../ui/Button';
 import { Row } from './Section';
@@ -11,6 +16,7 @@ import { Row } from './Section';
 export function UpdateCheck() {
   const { t } = useTranslation();
   const state = useUpdateState();
+  const isInstalling = useIsInstalling();
   const [check, setCheck] = useState<'never' | 'running' | 'done'>('never');
   const isChecking = check === 'running';
   const lookForUpdates = async () => {
@@ -28,8 +34,8 @@ export function UpdateCheck() {
             {t('update.downloadVersion', { version: state.version })}
           </Button>
         ) : state.kind === 'ready' ? (
-          <Button size="sm" onClick={installUpdate}>
-            {t('update.install')}
+          <Button size="sm" disabled={isInstalling} onClick={installUpdate}>
+            {t(isInstalling ? 'update.installing' : 'update.install')}
           </Button>
         ) : (
           <Button
@@ -45,6 +51,9 @@ export function UpdateCheck() {
           <UpdateText state={state} hasChecked={check === 'done'} />
         </span>
       </Row>
+      {state.kind === 'error' && !isChecking && (
+        <FailureSentence of={state.message} otherwise="update.failed" />
+      )}
       <p className="field-help">{t('update.manualHint')}</p>
     </>
   );
@@ -59,9 +68,9 @@ function UpdateText({ state, hasChecked }: { state: UpdateState; hasChecked: boo
       return t('update.downloadingShort', { percent: Math.round(state.percent) });
     case 'ready':
       return t('update.readyShort', { version: state.version });
-    case 'error':
-      return <FailureSentence of={state.message} otherwise="update.failed" />;
     case 'idle':
       return hasChecked && t('update.upToDate');
+    case 'error':
+      return null; // said below
   }
 }

@@ -1,13 +1,23 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { codeOf } from '../../shared/failures';
 import type { UpdateState } from '../../shared/records';
-import { downloadUpdate, installUpdate, useUpdateState } from '../data/useUpdateState';
+import { explain } from '../data/failures';
+import {
+  downloadUpdate,
+  installUpdate,
+  useIsInstalling,
+  useUpdateState,
+} from '../data/useUpdateState';
 import { type Notice, NoticeCard } from './NoticeCard';
 
 /** Says that there is a newer version, and fetches and installs it, each only when the user asks. */
 export function UpdateBanner() {
   const { t } = useTranslation();
   const state = useUpdateState();
+  const isInstalling = useIsInstalling();
+  const wasDownloading = useRef(false);
+  if (state.kind !== 'error') wasDownloading.current = state.kind === 'downloading';
   const [dismissed, setDismissed] = useState<string | null>(null);
   const kind = updateStateKey(state);
   return <NoticeCard notice={kind === dismissed ? null : noticeOf(state)} />;
@@ -32,6 +42,7 @@ export function UpdateBanner() {
         return { kind, title, progress: percent / 100 };
       }
       case 'ready':
+        if (isInstalling) return { kind, title: t('update.installing'), progress: null };
         return {
           kind,
           title: t('update.ready', { version: state.version }),
@@ -39,15 +50,20 @@ export function UpdateBanner() {
           main: { text: t('update.install'), press: installUpdate },
           other: later,
         };
-      case 'error':
+      case 'error': {
+        const isOffline = codeOf(state.message) === 'offline';
+        // Somebody who starts without a network has asked for nothing; the settings say it.
+        if (isOffline && !wasDownloading.current) return null;
+        const { sentence } = explain(state.message);
         return {
           kind,
           mark: 'alert',
-          title: t('update.failed'),
-          error: state.message,
+          title: t(sentence && !isOffline ? sentence : 'update.failed'),
+          error: sentence ? undefined : state.message,
           main: retry,
           other: later,
         };
+      }
     }
   }
 }
