@@ -48,7 +48,7 @@ export function UpdateCheck() {
           </Button>
         )}
         <span className="field-help" role="status">
-          <UpdateText state={state} hasChecked={check === 'done'} />
+          {!isInstalling && <UpdateText state={state} hasChecked={check === 'done'} />}
         </span>
       </Row>
       {state.kind === 'error' && !isChecking && (

@@ -16,8 +16,8 @@ export function UpdateBanner() {
   const { t } = useTranslation();
   const state = useUpdateState();
   const isInstalling = useIsInstalling();
-  const wasDownloading = useRef(false);
-  if (state.kind !== 'error') wasDownloading.current = state.kind === 'downloading';
+  const before = useRef(state.kind);
+  if (state.kind !== 'error') before.current = state.kind;
   const [dismissed, setDismissed] = useState<string | null>(null);
   const kind = updateStateKey(state);
   return <NoticeCard notice={kind === dismissed ? null : noticeOf(state)} />;
@@ -51,10 +51,10 @@ export function UpdateBanner() {
           other: later,
         };
       case 'error': {
-        const isOffline = codeOf(state.message) === 'offline';
-        // Somebody who starts without a network has asked for nothing; the settings say it.
-        if (isOffline && !wasDownloading.current) return null;
         const { sentence } = explain(state.message);
+        // Orbelo looked by itself, so nobody waits for it; a start without a network is no news.
+        if (sentence && before.current === 'idle') return null;
+        const isOffline = codeOf(state.message) === 'offline';
         return {
           kind,
           mark: 'alert',
