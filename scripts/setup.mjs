@@ -40,8 +40,8 @@ const STAMP = join(ROOT, 'node_modules/.installed-packages');
 const WHISPER_SOURCE = join(ROOT, 'node_modules/nodejs-whisper/cpp/whisper.cpp');
 
 /** Brings the computer up to what Orbelo needs; what is there already is skipped at once. */
-export function setUp({ forTests = false } = {}) {
-  installSystemPackages(forTests);
+export function setUp({ forTests = false, forPackages = false } = {}) {
+  installSystemPackages({ forTests, forPackages });
   installNpmPackages();
   buildSpeechProgram();
 }
@@ -56,7 +56,7 @@ export function run(command, args, options = {}) {
   return status ?? (signal ? 1 : 0);
 }
 
-function installSystemPackages(forTests) {
+function installSystemPackages({ forTests, forPackages }) {
   if (process.platform !== 'linux') return;
   const compiles = !packagesAreInstalled() || !existsSync(WHISPER);
   const needs = [
@@ -65,6 +65,7 @@ function installSystemPackages(forTests) {
     { name: 'make', has: () => !compiles || onPath('make') },
     { name: 'python3', has: () => !compiles || onPath('python3') },
     { name: 'cmake', without: 'transcription', has: () => onPath('cmake') || existsSync(WHISPER) },
+    { name: 'dpkg-dev', has: () => !forPackages || onPath('dpkg-shlibdeps') },
     { name: 'ffmpeg', without: 'media import', has: () => onPath('ffmpeg') },
     {
       name: 'pulseaudio-utils',

@@ -247,8 +247,10 @@ function browserArgs(options: BrowserOptions) {
     // Without a window it would end at once, while the hidden one still hands over its recording.
     '--keep-alive-for-test',
     ...(headless ? ['--headless=new'] : []),
-    // The browser's own walls don't work for root, as in a container; --test-type hides its warning.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    // Else a bar above the page warns of the arguments here.
+    '--test-type',
+    // The browser's own walls don't work for root, as in a container.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     ...extraArgs,
   ];
