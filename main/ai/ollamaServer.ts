@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { platform } from '../../platform';
 import { failure } from '../../shared/failures';
-import { endHelper } from '../core/helperPrograms';
 import { emitEvent } from '../core/ipc';
+import { endProgram } from '../core/programs';
 import { ollamaProgram } from './ollamaProgram';
 
 /** The user's own server. */
@@ -79,7 +79,7 @@ function withoutSlash(url: string): string {
 export async function stopManagedOllama(): Promise<void> {
   const server = managed;
   managed = null;
-  if (server) await endHelper(server);
+  if (server) await endProgram(server);
 }
 
 let managed: ChildProcess | null = null;

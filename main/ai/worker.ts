@@ -65,8 +65,8 @@ export class AIWorker {
   #appliedConfig = '';
   /** Aborted when another configuration comes. */
   #configuration = new AbortController();
-  /** Settles with the last chat in line. A local model answers one at a time. */
-  #lastChat: Promise<unknown> = Promise.resolve();
+  /** Each settles with the last in its line. A local model answers one chat at a time. */
+  #lines = new Map<WorkerKind, Promise<unknown>>();
   #chats = new Set<{ about?: Subject; stop: AbortController }>();
 
   start(): void {
@@ -118,7 +118,8 @@ export class AIWorker {
     workerContracts[kind].input.parse(input);
     const send = (more: SendOptions = {}) =>
       this.#send(this.#worker(), kind, input, { ...options, ...more });
-    return kind === 'worker:llmChat' ? this.#chat(send, options) : send();
+    if (kind === 'worker:llmChat') return this.#chat(send, options);
+    return kind === 'worker:transcribeWav' ? this.#inLine(kind, send) : send();
   }
 
   async #chat<T>(
@@ -152,7 +153,7 @@ export class AIWorker {
     try {
       // Also before its turn: a server that can't be reached is told at once.
       await this.#prepareChat();
-      return await (isTrial ? ask() : this.#inLine(ask));
+      return await (isTrial ? ask() : this.#inLine('worker:llmChat', ask));
     } finally {
       this.#chats.delete(chat);
     }
@@ -191,9 +192,12 @@ export class AIWorker {
     return found;
   }
 
-  #inLine<T>(chat: () => Promise<T>): Promise<T> {
-    const result = this.#lastChat.then(chat);
-    this.#lastChat = result.catch(() => {});
+  #inLine<T>(kind: WorkerKind, task: () => Promise<T>): Promise<T> {
+    const result = (this.#lines.get(kind) ?? Promise.resolve()).then(task);
+    this.#lines.set(
+      kind,
+      result.catch(() => {}),
+    );
     return result;
   }
 
@@ -270,7 +274,8 @@ onDeleted('sessions', 'end of chats about it', (sessionId) =>
 );
 
 export function defaultTimeoutFor(kind: WorkerKind): number {
-  return kind === 'worker:llmChat' ? 15 * 60_000 : 30_000;
+  if (kind === 'worker:llmChat') return 15 * 60_000;
+  return kind === 'worker:transcribeWav' ? 5 * 60_000 : 30_000;
 }
 
 function lacksSecret({ provider, openaiApiKey, cloudToken }: WorkerLlmConfig): boolean {

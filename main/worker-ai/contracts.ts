@@ -35,12 +35,28 @@ export type ChatRequest = z.infer<typeof ChatRequest>;
 export const ChatResult = models['ai:chat'].output;
 export type ChatResult = z.infer<typeof ChatResult>;
 
+const Sec = z.number().nonnegative();
+
 export const workerContracts = {
   'worker:ping': models['ai:ping'],
   'worker:echo': models['ai:echo'],
   'worker:configureLlm': {
     input: WorkerLlmConfig,
     output: z.object({ providerName: z.string() }),
+  },
+  'worker:transcribeWav': {
+    input: z.object({
+      binaryPath: z.string().min(1),
+      modelPath: z.string().min(1),
+      wavPath: z.string().min(1),
+      // Absent: the program finds out.
+      language: z.string().min(2).max(16).optional(),
+      threads: z.int().min(1).max(64).optional(),
+    }),
+    output: z.object({
+      language: z.string(),
+      segments: z.array(z.object({ startSec: Sec, endSec: Sec, text: z.string() })),
+    }),
   },
   'worker:llmChat': { input: ChatRequest, output: ChatResult },
 };

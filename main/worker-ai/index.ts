@@ -16,6 +16,7 @@ import {
 import { mockProvider } from './mock';
 import { buildProvider, type ChatProvider, failedProvider } from './provider';
 import { answerWithoutReasoning, withoutReasoning } from './reasoning';
+import { transcribeWav } from './transcribeWav';
 
 // The AI worker: a process of its own that talks to the language model.
 
@@ -30,7 +31,7 @@ process.on('message', async (message) => {
   else post(await answer(message));
 });
 
-/** The chats that a model is answering. */
+/** The chats that a model is answering, and the sound that is being transcribed. */
 const running = new Map<string, AbortController>();
 
 type Handlers = {
@@ -45,13 +46,19 @@ const handlers: Handlers = {
   'worker:echo': ({ text }) => ({ text, at: Date.now() }),
   // Without waiting for anything: the next message is served by the new provider already.
   'worker:configureLlm': (config) => ({ providerName: configure(config) }),
-  'worker:llmChat': chat,
+  'worker:llmChat': (request, id) => untilAborted(id, (signal) => chat(request, id, signal)),
+  'worker:transcribeWav': (request, id) =>
+    untilAborted(id, (signal) => transcribeWav(request, signal)),
 };
 
-/** The one place where a model's text arrives: nobody behind it sees any reasoning. */
-async function chat(request: ChatRequest, id: string): Promise<ChatResult> {
+async function untilAborted<T>(id: string, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const stop = new AbortController();
   running.set(id, stop);
+  return work(stop.signal).finally(() => running.delete(id));
+}
+
+/** The one place where a model's text arrives: nobody behind it sees any reasoning. */
+async function chat(request: ChatRequest, id: string, signal: AbortSignal): Promise<ChatResult> {
   const heard = answerWithoutReasoning((delta, restart) =>
     post({ partial: true, id, delta, restart }),
   );
@@ -61,14 +68,10 @@ async function chat(request: ChatRequest, id: string): Promise<ChatResult> {
     assertEnds(length);
     heard.add(delta);
   };
-  try {
-    const result = await provider.chat(request, hear, stop.signal);
-    assertEnds(result.text.length);
-    heard.end();
-    return { ...result, text: withoutReasoning(result.text) };
-  } finally {
-    running.delete(id);
-  }
+  const result = await provider.chat(request, hear, signal);
+  assertEnds(result.text.length);
+  heard.end();
+  return { ...result, text: withoutReasoning(result.text) };
 }
 
 /** Some models repeat themselves for ever. No request asks for a tenth of this. */

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { endedOrKilled, helperInstalled, startHelper } from '../../core/helperPrograms';
+import { helperInstalled, startHelper } from '../../core/helperPrograms';
+import { endedOrKilled } from '../../core/programs';
 import { captureLog } from '../../store/sessions';
 import { openSystemTrack, type SystemTrack } from './systemTrack';
 import { SAMPLE_RATE } from './wav';

@@ -1,5 +1,25 @@
-// When the speech program runs without the graphics card. Imports nothing, so that the AI worker can load it too.
+// When the speech program runs without the graphics card.
 
+/**
+ * `run` gets the arguments to add, and runs the program to its end: once more without the graphics card
+ * when that may have made it crash.
+ */
+export async function runWithGpuFallback<T extends { code: number | null; signal: string | null }>(
+  run: (extra: string[]) => Promise<T>,
+  beforeRetry = () => {},
+): Promise<T> {
+  if (whisperForceNoGpu()) return run(NO_GPU);
+  const ended = await run([]);
+  const { code, signal } = ended;
+  if (!shouldRetryOnCpu(code, signal)) return ended;
+  console.error(
+    `[whisper] backend crashed (code=${code} signal=${signal}), retrying with --no-gpu`,
+  );
+  beforeRetry();
+  return run(NO_GPU);
+}
+
+const NO_GPU = ['-ng'];
 const CRASHES: (string | null)[] = ['SIGSEGV', 'SIGBUS', 'SIGKILL', 'SIGABRT'];
 /** Windows ends a crashed program with a code from here on, such as that of an access violation. */
 const FIRST_CRASH_CODE = 0xc0000000;

@@ -7,17 +7,14 @@ import { failure } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
 import type { ModelId } from '../../../shared/settings';
 import { isMissing } from '../../core/files';
-import {
-  type HelperResult,
-  helperInstalled,
-  helperPath,
-  runHelper,
-} from '../../core/helperPrograms';
+import { helperInstalled, helperPath, runHelper } from '../../core/helperPrograms';
+import type { ProgramResult } from '../../core/programs';
 import { getDictionary, promptHintTerms } from '../../store/dictionary';
-import { shouldRetryOnCpu, whisperForceNoGpu } from './gpuFallback';
+import { runWithGpuFallback } from './gpuFallback';
 import { isModelInstalled, modelPath, voiceActivityModel } from './modelFiles';
 import type { Recognised, RecogniseRequest, Recogniser, Segment } from './recogniser';
-import { languageArgument, languageOf, programFailure } from './speechProgram';
+import { languageArgument, programFailure } from './speechProgram';
+import { parseResult } from './whisperResult';
 
 const LINE = /^\[(\d+):(\d\d):(\d\d)[.,](\d{3}) --> (\d+):(\d\d):(\d\d)[.,](\d{3})\]\s*(.*)$/;
 
@@ -43,8 +40,8 @@ async function recognise(model: ModelId, request: RecogniseRequest): Promise<Rec
   const outputBase = join(platform.app.tempPath(), `orbelo-whisper-${randomUUID()}`);
   const args = await programArguments(model, request, outputBase);
   let reported: Segment[] = [];
-  const run = (extra: string[]) =>
-    runHelper('whisper-cli', [...args, ...extra], {
+  const run = async (extra: string[]) => {
+    const ended = await runHelper('whisper-cli', [...args, ...extra], {
       signal,
       onStdoutLine(line) {
         const segment = parseLine(line);
@@ -55,18 +52,14 @@ async function recognise(model: ModelId, request: RecogniseRequest): Promise<Rec
     }).catch((error) => {
       throw failure('speech-program-failed', messageOf(error)); // it couldn't even be started
     });
+    signal.throwIfAborted();
+    return ended;
+  };
   try {
-    let ended = await run(whisperForceNoGpu() ? ['-ng'] : []);
-    const { code, signal: endedBy } = ended;
-    if (!signal.aborted && !whisperForceNoGpu() && shouldRetryOnCpu(code, endedBy)) {
-      console.error(
-        `[whisper] backend crashed (code=${code} signal=${endedBy}), retrying with --no-gpu`,
-      );
+    const ended = await runWithGpuFallback(run, () => {
       onRestart?.();
       reported = [];
-      ended = await run(['-ng']);
-    }
-    signal.throwIfAborted();
+    });
     return await readResult(`${outputBase}.json`, model, ended, reported);
   } finally {
     await rm(`${outputBase}.json`, { force: true });
@@ -95,7 +88,7 @@ async function programArguments(
 async function readResult(
   path: string,
   model: ModelId,
-  { code, signal, stderr }: HelperResult,
+  { code, signal, stderr }: ProgramResult,
   reported: Segment[],
 ): Promise<Recognised> {
   const failed = (what: string) => programFailure('whisper-cli', what, stderr, signal);
@@ -111,30 +104,6 @@ async function readResult(
   const { language, segments } = parseResult(text) ?? { language: 'unknown', segments: reported };
   const spoken = segments.filter((segment) => segment.text !== '');
   return { language: spoken.length > 0 ? language : 'unknown', segments: spoken };
-}
-
-interface ResultFile {
-  result?: { language?: string };
-  transcription?: { offsets?: { from?: number; to?: number }; text?: string }[];
-}
-
-/** Null when the file can't be parsed: the program writes odd texts as they are. */
-function parseResult(text: string): Recognised | null {
-  let file: ResultFile;
-  try {
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what breaks the JSON.
-    file = JSON.parse(text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f]/g, ' '));
-  } catch {
-    return null;
-  }
-  return {
-    language: languageOf(file.result?.language),
-    segments: (file.transcription ?? []).map(({ offsets, text = '' }) => ({
-      startSec: (offsets?.from ?? 0) / 1000,
-      endSec: (offsets?.to ?? 0) / 1000,
-      text: text.trim(),
-    })),
-  };
 }
 
 function parseLine(line: string): Segment | null {
