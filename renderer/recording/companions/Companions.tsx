@@ -6,6 +6,7 @@ import { useStore } from '../../data/createStore';
 import { Button } from '../../ui/Button';
 import { lazily } from '../../ui/lazily';
 import { useRecording, useRecordingNotices } from '../context';
+import { unfiledLecture } from '../lecture/unfiledLecture';
 import { SourcePickerModal } from '../pickers/SourcePickerModal';
 import { unsavedSound } from '../unsavedSound';
 import { AlertToast } from './AlertToast';
@@ -27,6 +28,7 @@ export function Companions() {
   const recording = useRecording();
   const notices = useRecordingNotices();
   const unsaved = useStore(unsavedSound);
+  const unfiledCourse = useStore(unfiledLecture);
   const { peak, usesMic, selfView, sourcePrompt } = notices;
   const { sessionInfo, paused, stop } = recording;
   useRecordingHud({ ...recording, peak, sessionId: sessionInfo?.id ?? null });
@@ -73,6 +75,17 @@ export function Companions() {
             text={t('recording.videoMissingBody')}
           >
             <Button variant="ghost" size="sm" onClick={notices.dismissVideoMissing}>
+              {t('recording.dismiss')}
+            </Button>
+          </AlertToast>
+        )}
+        {unfiledCourse && (
+          <AlertToast
+            icon="folder"
+            title={t('studyYoutube.unfiledTitle', { course: unfiledCourse })}
+            text={t('studyYoutube.unfiledBody')}
+          >
+            <Button variant="ghost" size="sm" onClick={() => unfiledLecture.set(null)}>
               {t('recording.dismiss')}
             </Button>
           </AlertToast>

@@ -12,6 +12,7 @@ import { useRecording } from '../context';
 import type { RecordingStartOptions } from '../useRecordingControl';
 import { type CourseRef, RECORDED_PLAYER, useYoutubePip } from './context';
 import { measurePipCrop } from './pipCrop';
+import { unfiledLecture } from './unfiledLecture';
 import { parseYoutubeVideoId } from './videoLink';
 
 /** Captions become a deck; or the lecture is recorded while it plays, with its picture or without. */
@@ -183,7 +184,10 @@ function startOptions(
 }
 
 async function fileInto(course: CourseRef, sessionId: string): Promise<void> {
-  // The recording goes on all the same, unfiled.
-  await invoke('folders:addSession', { folderId: course.id, sessionId }).catch(() => {});
-  sessionsBus.emit(sessionId);
+  try {
+    await invoke('folders:addSession', { folderId: course.id, sessionId });
+    sessionsBus.emit(sessionId);
+  } catch {
+    unfiledLecture.set(course.name); // the recording goes on all the same
+  }
 }
