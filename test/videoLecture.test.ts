@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
@@ -84,41 +84,35 @@ test('captions become a deck, and the lecture plays on in a player that stays on
 });
 
 test.skipIf(!hasVirtualDisplay)(
-  "a recorded lecture holds the player's picture alone, also in a zoomed window",
+  "a recorded lecture holds the player's picture alone, whatever becomes of the window",
   async () => {
     const display = await startVirtualDisplay();
     try {
       app = await startApp({ userData, env: { ORBELO_HEADLESS: '', DISPLAY: display.name } });
       const page = app.window;
-      const dialog = await openImport(page);
+      const record = async () => {
+        const dialog = await openImport(page);
+        await dialog.getByRole('button', { name: /^Video/ }).click();
+        await dialog.getByLabel('Paste a YouTube link').fill(LINK);
+        await dialog.getByRole('button', { name: 'Open & record video' }).click();
+        await recordedSec(page, 3);
+      };
       await page.keyboard.press('Control++');
       await page.waitForFunction(() => innerWidth < outerWidth);
-      await dialog.getByRole('button', { name: /^Video/ }).click();
-      await dialog.getByLabel('Paste a YouTube link').fill(LINK);
-      await dialog.getByRole('button', { name: 'Open & record video' }).click();
-      const stop = page.getByRole('button', { name: 'Close video & stop the recording' });
-      await stop.waitFor();
-      await page.getByRole('button', { name: /^Recording 00:0[3-9]/i }).waitFor();
-      await stop.click();
+      await record();
+      await page.getByRole('menuitem', { name: 'Help' }).click();
+      await page.getByRole('menuitem', { name: /^About/ }).click();
+      await recordedSec(page, 5);
+      await page.keyboard.press('Escape');
+      await page.getByRole('button', { name: 'Close video & stop the recording' }).click();
       await page.getByRole('heading', { name: 'Recording', exact: true }).waitFor();
 
-      const [id] = await readdir(join(userData, 'sessions'));
-      const folder = join(userData, 'sessions', id!, 'video');
-      // The page moves on before the last pictures are written.
-      await expect
-        .poll(async () => JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')))
-        .toMatchObject({ segments: [{ durationSec: expect.any(Number) }] });
-      const video = join(folder, 'seg-000.webm');
-      const pictures = join(userData, 'picture-%02d.png');
-      await promisify(execFile)('ffmpeg', ['-v', 'error', '-i', video, '-vf', 'fps=2', pictures]);
-      const taken = (await readdir(userData)).filter((name) => name.startsWith('picture-'));
-      expect(taken.length).toBeGreaterThan(1);
-      for (const name of taken) {
-        const { channels } = await sharp(join(userData, name)).stats();
-        const [red, green, blue] = channels;
-        expect(Math.max(red!.max, green!.max)).toBeLessThan(40);
-        expect(blue!.min).toBeGreaterThan(150);
-      }
+      await record();
+      await page.reload();
+      await page.getByRole('button', { name: 'New recording' }).waitFor();
+
+      await expect.poll(recordedVideos).toHaveLength(2);
+      for (const video of await recordedVideos()) await expectBlue(video);
     } finally {
       await app?.stop();
       app = undefined;
@@ -126,3 +120,31 @@ test.skipIf(!hasVirtualDisplay)(
     }
   },
 );
+
+async function recordedSec(page: Page, sec: number): Promise<void> {
+  await page.getByRole('button', { name: new RegExp(`^Recording 00:0[${sec}-9]`, 'i') }).waitFor();
+}
+
+/** Those that are written to their end. */
+async function recordedVideos(): Promise<string[]> {
+  const sessions = join(userData, 'sessions');
+  const folders = (await readdir(sessions)).map((id) => join(sessions, id, 'video'));
+  const ended = folders.map(async (folder) => {
+    const manifest = await readFile(join(folder, 'manifest.json'), 'utf8').catch(() => '{}');
+    return JSON.parse(manifest).segments?.[0]?.durationSec ? [join(folder, 'seg-000.webm')] : [];
+  });
+  return (await Promise.all(ended)).flat();
+}
+
+/** At first the player may still be black. */
+async function expectBlue(video: string): Promise<void> {
+  const folder = await mkdtemp(join(userData, 'pictures-'));
+  const pictures = join(folder, '%02d.png');
+  await promisify(execFile)('ffmpeg', ['-v', 'error', '-i', video, '-vf', 'fps=5', pictures]);
+  const names = (await readdir(folder)).sort();
+  const taken = await Promise.all(names.map((name) => sharp(join(folder, name)).stats()));
+  for (const { channels } of taken) {
+    expect(Math.max(channels[0]!.max, channels[1]!.max)).toBeLessThan(40);
+  }
+  expect(taken.at(-1)!.channels[2]!.min).toBeGreaterThan(150);
+}

@@ -117,8 +117,8 @@ async function continuedRecording(
     cameraDeviceId: overrides.cameraDeviceId || capture?.cameraDeviceId || null,
     maxWidth: capture?.maxWidth ?? null,
     intervalSec: session.screenshotIntervalSec ?? 1,
-    // A part of one source says nothing about another.
-    crop: sourceId === stored ? (capture?.crop ?? null) : null,
+    // A part of one source says nothing about another; that of a window was a lecture's player, which is gone.
+    crop: sourceId?.startsWith('screen:') && sourceId === stored ? (capture?.crop ?? null) : null,
     quality: CaptureQuality.safeParse(capture?.quality).data ?? 'detailed',
     language: null,
     autoStopSec: 0,

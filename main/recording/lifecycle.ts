@@ -246,7 +246,7 @@ function sessionRecord(
   sources: SessionSource[],
   { space = 'business' }: StartOptions,
 ): Session {
-  const { sessionId, language, frames, video, systemAudio, appAudio } = recording;
+  const { sessionId, language, frames, video, appAudio } = recording;
   return {
     schemaVersion: SCHEMA_VERSION,
     id: sessionId,
@@ -257,7 +257,7 @@ function sessionRecord(
     producedBy: `orbelo@${platform.app.version}`,
     ...(language && { language }),
     ...(frames && { screenshotIntervalSec: recording.intervalSec }),
-    ...(systemAudio && appAudio && { appAudio }),
+    ...(appAudio && { appAudio }),
     ...((frames || video) && { capture: captureRecord(recording) }),
     space,
   };

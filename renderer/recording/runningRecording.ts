@@ -10,6 +10,9 @@ export async function readRunningRecording(): Promise<{
   recording: HeldRecording;
   elapsedSec: number;
   paused: boolean;
+  lostMic: boolean;
+  /** It was played by the old page. */
+  lostLecture: boolean;
 } | null> {
   const { sessionId } = await invoke('recording:activeSession', {});
   if (!sessionId) return null;
@@ -17,6 +20,11 @@ export async function readRunningRecording(): Promise<{
     invoke('sessions:get', { sessionId }),
     invoke('settings:get', {}),
   ]);
+  const steps = settings.recordingAutoPipeline ?? {
+    transcribe: true,
+    summarize: true,
+    extract: true,
+  };
   const hasSource = (source: Session['sources'][number]) => session.sources.includes(source);
   return {
     recording: {
@@ -30,15 +38,13 @@ export async function readRunningRecording(): Promise<{
       },
       withMic: false,
       autoStopSec: 0,
-      afterStop: settings.recordingAutoPipeline ?? {
-        transcribe: true,
-        summarize: true,
-        extract: true,
-      },
+      afterStop: hasSource('mic') || hasSource('system-audio') ? steps : null,
       language: null,
     },
     elapsedSec: recordedSec(session, Date.now()),
     paused: session.status === 'paused',
+    lostMic: hasSource('mic'),
+    lostLecture: session.appAudio ?? false,
   };
 }
 

@@ -280,7 +280,9 @@ export function useRecordingControl(): { recording: Recording; notices: Recordin
     hold(running.recording);
     ownClock.start(running.elapsedSec);
     if (running.paused) ownClock.pause();
-    setStartError(failure('mic-lost').message);
+    if (running.lostMic) setStartError(failure('mic-lost').message);
+    // What is played and shown now is something else.
+    if (running.lostLecture) await stop();
   });
   useEffect(() => {
     rejoin.current().catch(ignore);

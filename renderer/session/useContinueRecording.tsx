@@ -33,7 +33,8 @@ export function useContinueRecording({ id: sessionId, sources, capture }: Sessio
   const listChoices = async () => {
     setChoices((await invoke('recording:listSources', {})).sources);
   };
-  const hasScreen = sources.includes('screenshots') && capture?.sourceKind !== 'camera';
+  const hasPictures = sources.includes('screenshots') || sources.includes('video');
+  const hasScreen = hasPictures && capture?.sourceKind !== 'camera';
 
   return {
     async trigger() {

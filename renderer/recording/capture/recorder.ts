@@ -2,7 +2,8 @@ import { openFrameTrack } from '../../../platform/page/frameTrack';
 import { messageOf } from '../../../shared/messageOf';
 import { invoke } from '../../data/bridge';
 import { recordedMs } from './pictures';
-import { pixelsOf } from './pixels';
+import { type Pixels, pixelsOf } from './pixels';
+import { isPlayerInFull } from './playerBorder';
 import { log, sendEvent } from './reports';
 import type { CaptureRun } from './types';
 
@@ -136,11 +137,16 @@ function chunkSender(sessionId: string, seg: number): (data: Blob, last?: boolea
   };
 }
 
-/** A stream of the cropped part only. */
+/** A stream of the cropped part only. While a lecture's player can't be seen in full, its last picture stays. */
 function cropStream(run: CaptureRun, crop: NonNullable<CaptureRun['crop']>): MediaStream {
   const { track, send } = openFrameTrack();
+  // A part of a window is always such a player; of a screen, it is what the user has chosen.
+  const isPlayer = run.source.id.startsWith('window:');
+  let shown: Pixels | null = null;
   run.cropFrame = async (frame) => {
-    const { data, width, height } = await pixelsOf(frame, crop);
+    if (!isPlayer || (await isPlayerInFull(frame, crop))) shown = await pixelsOf(frame, crop);
+    if (!shown) return;
+    const { data, width, height } = shown;
     const size = { codedWidth: width, codedHeight: height };
     send(new VideoFrame(data, { format: 'RGBX', timestamp: frame.timestamp, ...size }));
   };

@@ -32,6 +32,8 @@ import { youtubeEmbedUrl } from './videoLink';
 import styles from './YoutubePipOverlay.module.css';
 
 const KEY_STEP = 24;
+/** As wide in the window's picture at any zoom: the recording looks there for the lines around the video. */
+const LINE_PIXELS = 3;
 
 /** A lecture of the video site, which plays on over every page. */
 export function YoutubePipOverlay({
@@ -95,11 +97,12 @@ export function YoutubePipOverlay({
         data-yt-pip
         // Below they would lie on the video, and be recorded with it.
         data-titles="top"
+        data-recorded={lockGeometry || undefined}
         className={styles.box}
         data-theme="dark"
         data-palette={palette}
         aria-label={title}
-        style={{ left, top, width, height }}
+        style={{ left, top, width, height, '--line': `${LINE_PIXELS / devicePixelRatio}px` }}
       >
         <header
           className={lockGeometry ? undefined : styles.handle}

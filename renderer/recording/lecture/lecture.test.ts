@@ -75,12 +75,12 @@ test('its size changes to the left; from the middle on it counts as large', () =
 });
 
 test("the recorded part of a window's picture lies within the frame, also when zoomed and below a title bar", () => {
-  const window = { width: 1208, height: 834, side: 4, top: 34, zoom: 1.1 };
+  const window = { width: 1208, height: 834, side: 4, top: 34, scale: 1.1 };
   const crop = cropOf({ left: 100, top: 50, width: 336, height: 189 }, window);
   // In pixels of the window 114 to 483.6, and 89 to 296.9.
-  expect(crop.x * 1208).toBeCloseTo(114);
-  expect((crop.x + crop.width) * 1208).toBeCloseTo(482);
-  expect(crop.y * 834).toBeCloseTo(90);
-  expect((crop.y + crop.height) * 834).toBeCloseTo(296);
+  expect(crop.x * 1208).toBeCloseTo(116);
+  expect((crop.x + crop.width) * 1208).toBeCloseTo(480);
+  expect(crop.y * 834).toBeCloseTo(92);
+  expect((crop.y + crop.height) * 834).toBeCloseTo(294);
   expect(rectOf(crop, window).left).toBeCloseTo(98.18);
 });

@@ -9,13 +9,14 @@ export interface Crop {
   height: number;
 }
 
-/** The window around the page: its size and borders in pixels that don't grow with the page's zoom. */
+/** The window around the page, in the pixels of its picture. */
 export interface WindowFrame {
   width: number;
   height: number;
   side: number;
   top: number;
-  zoom: number;
+  /** Of these pixels to one of the page's: by the screen, and by the page's zoom. */
+  scale: number;
 }
 
 export async function readWindowFrame(): Promise<WindowFrame> {
@@ -23,23 +24,26 @@ export async function readWindowFrame(): Promise<WindowFrame> {
   // A zoomed page counts in whole pixels of its own, which leaves up to one of them over.
   const around = (outer: number, inner: number) =>
     outer - inner * zoom > zoom ? outer - inner * zoom : 0;
+  const screenScale = devicePixelRatio / zoom;
   return {
-    width: outerWidth,
-    height: outerHeight,
-    side: around(outerWidth, innerWidth) / 2,
-    top: around(outerHeight, innerHeight),
-    zoom,
+    width: outerWidth * screenScale,
+    height: outerHeight * screenScale,
+    side: (around(outerWidth, innerWidth) / 2) * screenScale,
+    top: around(outerHeight, innerHeight) * screenScale,
+    scale: devicePixelRatio,
   };
 }
 
 /** Video takes pixels in pairs; those that the frame covers only in part show what lies around it. */
 const PAIR = 2;
+/** Left out at each edge: on a screen scaled by a fraction, the page is a little wrong about its window's size. */
+const EDGE = PAIR;
 /** A whole number that was computed is seldom quite one. */
 const SLACK = 0.01;
 
-export function cropOf(rect: Rect, { width, height, side, top, zoom }: WindowFrame): Crop {
-  const [x, right] = wholePairs(rect.left * zoom + side, rect.width * zoom, width);
-  const [y, bottom] = wholePairs(rect.top * zoom + top, rect.height * zoom, height);
+export function cropOf(rect: Rect, { width, height, side, top, scale }: WindowFrame): Crop {
+  const [x, right] = wholePairs(rect.left * scale + side, rect.width * scale, width);
+  const [y, bottom] = wholePairs(rect.top * scale + top, rect.height * scale, height);
   return {
     x: x / width,
     y: y / height,
@@ -50,18 +54,19 @@ export function cropOf(rect: Rect, { width, height, side, top, zoom }: WindowFra
 
 function wholePairs(start: number, length: number, most: number): [start: number, end: number] {
   return [
-    PAIR * Math.ceil(Math.max(0, start) / PAIR - SLACK),
-    PAIR * Math.floor(Math.min(most, start + length) / PAIR + SLACK),
+    PAIR * Math.ceil(Math.max(0, start) / PAIR - SLACK) + EDGE,
+    PAIR * Math.floor(Math.min(most, start + length) / PAIR + SLACK) - EDGE,
   ];
 }
 
 /** What the frame has to cover after the window has changed, so that this part shows nothing else. */
-export function rectOf(crop: Crop, { width, height, side, top, zoom }: WindowFrame): Rect {
+export function rectOf(crop: Crop, { width, height, side, top, scale }: WindowFrame): Rect {
+  const around = EDGE + PAIR;
   return {
-    left: (crop.x * width - side - PAIR) / zoom,
-    top: (crop.y * height - top - PAIR) / zoom,
-    width: (crop.width * width + 2 * PAIR) / zoom,
-    height: (crop.height * height + 2 * PAIR) / zoom,
+    left: (crop.x * width - side - around) / scale,
+    top: (crop.y * height - top - around) / scale,
+    width: (crop.width * width + 2 * around) / scale,
+    height: (crop.height * height + 2 * around) / scale,
   };
 }
 
