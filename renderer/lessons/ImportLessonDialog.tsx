@@ -8,9 +8,9 @@ import { invoke, subscribe } from '../data/bridge';
 import { explain } from '../data/failures';
 import { fileNameOf, formatBytes, formatDay } from '../data/format';
 import { sessionsBus } from '../data/sessionsBus';
+import { type ChosenCourse, CourseChoice, useCourses } from '../parts/CourseChoice';
 import { Done } from '../parts/Done';
 import { FailureLine } from '../parts/FailureLine';
-import { type ChosenCourse, CourseChoice, useCourses } from '../study/material/CourseChoice';
 import { Button } from '../ui/Button';
 import {
   Dialog,

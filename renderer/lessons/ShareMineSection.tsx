@@ -8,7 +8,7 @@ import { askToConfirm } from '../data/confirmations';
 import { formatBytes, formatDateTime, formatDay } from '../data/format';
 import { nothing } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
-import { Section } from '../settings/Section';
+import { Section } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';

@@ -6,9 +6,9 @@ import {
   type CardSource as Source,
 } from '../../shared/cardSources';
 import type { GenericArtifactItemWire } from '../../shared/records';
-import { CardAudio, CardImages } from '../study/cards/CardMedia';
+import { CardAudio, CardImages } from '../parts/CardMedia';
+import { CardText } from '../parts/CardText';
 import { CardSource } from '../study/cards/CardSource';
-import { CardText } from '../study/cards/CardText';
 import { InPieces } from '../ui/WhenNear';
 import styles from './artifacts.module.css';
 

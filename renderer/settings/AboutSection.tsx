@@ -6,8 +6,8 @@ import { nothing } from '../data/sessionsBus';
 import { useSettings } from '../data/settings';
 import { useLoaded } from '../data/useLoaded';
 import { BrandWordmark, brandFor } from '../parts/Brand';
+import { Section } from '../parts/Section';
 import styles from './AboutSection.module.css';
-import { Section } from './Section';
 import { UpdateCheck } from './UpdateCheck';
 
 export function AboutSection() {

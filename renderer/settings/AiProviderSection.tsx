@@ -4,9 +4,11 @@ import type { ChannelOutput } from '../../shared/contracts';
 import { can } from '../../shared/editions';
 import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
+import { useAttempts } from '../data/useAttempts';
 import { useLoaded } from '../data/useLoaded';
 import { useAiStatus } from '../parts/AiStatus';
 import { FailureLine } from '../parts/FailureLine';
+import { Row, Section, Stamp } from '../parts/Section';
 import { Button } from '../ui/Button';
 import styles from './AiProviderSection.module.css';
 import { CloudPanel } from './CloudPanel';
@@ -15,8 +17,6 @@ import { OpenAiPanel } from './OpenAiPanel';
 import { OptionCards } from './OptionCards';
 import { createOwnChanges } from './ownChanges';
 import { type LlmConfig, type ProviderChoice, providerChoice, toChanges } from './providerChoice';
-import { Row, Section, Stamp } from './Section';
-import { useAttempts } from './useAttempts';
 
 const PROVIDERS = [
   { id: 'orbelo-cloud', texts: 'orbeloCloud' },

@@ -6,6 +6,7 @@ import { applyUiLanguage } from '../data/i18n';
 import { patchSettings } from '../data/settings';
 import { PALETTE_OPTIONS } from '../data/theme';
 import { SUPPORTED_UI_LANGUAGES } from '../data/uiLanguage';
+import { useAttempts } from '../data/useAttempts';
 import {
   updateCustomTheme,
   updateShadowDepth,
@@ -14,11 +15,10 @@ import {
   useTheme,
 } from '../data/useTheme';
 import { FailureLine } from '../parts/FailureLine';
+import { Group, Section } from '../parts/Section';
 import styles from './AppearanceSection.module.css';
 import { Choice } from './Choice';
 import { OptionCards } from './OptionCards';
-import { Group, Section } from './Section';
-import { useAttempts } from './useAttempts';
 
 const CUSTOM_FIELDS: [keyof CustomTheme, TextKey][] = [
   ['primary', 'settings.appearance.fieldPrimary'],

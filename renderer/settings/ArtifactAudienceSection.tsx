@@ -3,9 +3,9 @@ import type { ArtifactAudience } from '../../shared/artifactTypes';
 import { audienceFor } from '../../shared/audience';
 import { artifactTypeName, useArtifactTypes } from '../data/artifactTypes';
 import { useSettings } from '../data/settings';
+import { Section, Stamp } from '../parts/Section';
 import styles from './ArtifactAudienceSection.module.css';
 import choices from './choices.module.css';
-import { Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 const LEVELS: readonly ArtifactAudience[] = ['internal', 'client', 'optional'];

@@ -2,15 +2,15 @@ import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DictionaryEntry } from '../../shared/dictionary';
 import { invoke } from '../data/bridge';
+import { useAttempts } from '../data/useAttempts';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
+import { Section } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import styles from './DictionarySection.module.css';
 import { createOwnChanges } from './ownChanges';
-import { Section } from './Section';
 import { TextField } from './TextField';
-import { useAttempts } from './useAttempts';
 
 const { tell, changes } = createOwnChanges();
 

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
 import { useSettings } from '../data/settings';
+import { Row, Section, Stamp } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { Input } from '../ui/fields';
-import { Row, Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 import styles from './words.module.css';
 

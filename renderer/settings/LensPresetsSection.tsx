@@ -5,15 +5,15 @@ import { artifactTypeName, useArtifactTypes } from '../data/artifactTypes';
 import { invoke } from '../data/bridge';
 import { lensName, rereadLenses, useLenses } from '../data/lenses';
 import { rereadSettings } from '../data/settings';
+import { useAttempts } from '../data/useAttempts';
 import { FailureLine } from '../parts/FailureLine';
+import { Row, Section } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { CheckRow } from '../ui/fields';
 import { Choice } from './Choice';
 import styles from './LensPresetsSection.module.css';
 import { inOrder, pickableTypes, toggleType, typesOf } from './presets';
-import { Row, Section } from './Section';
 import { TextField } from './TextField';
-import { useAttempts } from './useAttempts';
 
 /** The lenses, and the user's own among them: a built-in lens with other results. */
 export function LensPresetsSection() {

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { LANGUAGE_CODES } from '../../shared/choices';
 import { useSettings } from '../data/settings';
+import { Section, Stamp } from '../parts/Section';
 import { Choice } from './Choice';
-import { Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 /** The language in which the model writes. */

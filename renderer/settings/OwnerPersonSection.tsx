@@ -4,13 +4,13 @@ import type { ChannelOutput } from '../../shared/contracts';
 import { invoke } from '../data/bridge';
 import { nothing } from '../data/sessionsBus';
 import { patchSettings, useSettings } from '../data/settings';
+import { useAttempts } from '../data/useAttempts';
 import { useLoaded } from '../data/useLoaded';
 import { PersonChip } from '../parts/PersonChip';
+import { Row, Section, Stamp } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { Input } from '../ui/fields';
 import { Choice } from './Choice';
-import { Row, Section, Stamp } from './Section';
-import { useAttempts } from './useAttempts';
 import styles from './words.module.css';
 
 type Person = ChannelOutput<'people:list'>['people'][number];

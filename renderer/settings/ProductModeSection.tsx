@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { SPACES } from '../../shared/choices';
 import { useSettings } from '../data/settings';
+import { Section, Stamp } from '../parts/Section';
 import { Segmented } from '../ui/Segmented';
-import { Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 /** Which spaces the window has. It follows at once. */

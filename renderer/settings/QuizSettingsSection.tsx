@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { useSettings } from '../data/settings';
+import { Section, Stamp } from '../parts/Section';
 import { CheckBlock } from './CheckBlock';
-import { Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 export function QuizSettingsSection() {

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { lensName, useLenses } from '../data/lenses';
 import { useSettings } from '../data/settings';
+import { Group, Section, Stamp } from '../parts/Section';
 import { CheckRow } from '../ui/fields';
 import { Choice } from './Choice';
-import { Group, Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 /** What happens to a new recording when nobody says otherwise. */

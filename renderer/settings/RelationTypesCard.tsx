@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from '../data/navigation';
+import { Section } from '../parts/Section';
 import { Button } from '../ui/Button';
-import { Section } from './Section';
 
 export function RelationTypesCard() {
   const { t } = useTranslation();

@@ -2,10 +2,10 @@ import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type SemanticSearch, useSemanticSearch } from '../data/useSemanticSearch';
 import { FailureLine } from '../parts/FailureLine';
+import { Section } from '../parts/Section';
 import { Switch } from '../ui/fields';
 import { Progress } from '../ui/messages';
 import styles from './choices.module.css';
-import { Section } from './Section';
 
 /** Search by meaning, besides that by words. */
 export function SmarterSearchSection() {

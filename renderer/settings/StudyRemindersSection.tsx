@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { useSettings } from '../data/settings';
+import { Row, Section, Stamp } from '../parts/Section';
 import { CheckRow } from '../ui/fields';
 import { Choice } from './Choice';
-import { Row, Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);

@@ -6,10 +6,10 @@ import { invoke } from '../data/bridge';
 import { comingBack } from '../data/gamification';
 import { useLoaded } from '../data/useLoaded';
 import { CopyButton } from '../parts/CopyButton';
+import { Section } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { CheckRow } from '../ui/fields';
 import { ErrorLine } from '../ui/messages';
-import { Section } from './Section';
 import styles from './SyncSection.module.css';
 
 /** Study data on the user's other devices. */

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { useSettings } from '../data/settings';
+import { Section, Stamp } from '../parts/Section';
 import { Segmented } from '../ui/Segmented';
-import { Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 
 /** Which key turns a click on a picture into naming a face. */

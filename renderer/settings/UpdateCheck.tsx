@@ -9,8 +9,8 @@ import {
   useUpdateState,
 } from '../data/useUpdateState';
 import { FailureSentence } from '../parts/FailureSentence';
+import { Row } from '../parts/Section';
 import { Button } from '../ui/Button';
-import { Row } from './Section';
 
 /** Looks for a newer version, fetches and installs it, each only when the user asks. */
 export function UpdateCheck() {

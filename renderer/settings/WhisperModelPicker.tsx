@@ -4,12 +4,12 @@ import type { ModelId } from '../../shared/settings';
 import { MODEL_CATALOG, WHISPER_TIERS } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
 import { patchSettings, useSettings } from '../data/settings';
+import { useAttempts } from '../data/useAttempts';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
+import { Section, Stamp } from '../parts/Section';
 import { createOwnChanges } from './ownChanges';
-import { Section, Stamp } from './Section';
 import { type ModelDownload, SpeechModelList } from './SpeechModelList';
-import { useAttempts } from './useAttempts';
 import styles from './words.module.css';
 
 const MODELS = WHISPER_TIERS.map(({ id, tier }) => {

@@ -4,12 +4,12 @@ import type { WhisperkitModelId } from '../../shared/settings';
 import { DEFAULT_WHISPERKIT_MODEL, MIB } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
 import { patchSettings, useSettings } from '../data/settings';
+import { useAttempts } from '../data/useAttempts';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
+import { Section, Stamp } from '../parts/Section';
 import { createOwnChanges } from './ownChanges';
-import { Section, Stamp } from './Section';
 import { type OfferedModel, SpeechModelList } from './SpeechModelList';
-import { useAttempts } from './useAttempts';
 import styles from './WhisperkitPicker.module.css';
 
 const MODELS: OfferedModel<WhisperkitModelId>[] = [

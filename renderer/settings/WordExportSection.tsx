@@ -4,9 +4,9 @@ import { DEFAULT_HEADING_COLOR } from '../../shared/choices';
 import { useSettings } from '../data/settings';
 import { HEX_RE } from '../data/theme';
 import { CHOOSING_COLOUR_MS } from '../data/useTheme';
+import { Row, Section, Stamp } from '../parts/Section';
 import { Button } from '../ui/Button';
 import { Input } from '../ui/fields';
-import { Row, Section, Stamp } from './Section';
 import { useSaving } from './useSaving';
 import styles from './words.module.css';
 

@@ -1,9 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import type { TextKey } from '../../../shared/translations';
+import type { CourseRef } from '../../data/lecturePlayer';
 import { useNavigate } from '../../data/navigation';
+import { CourseChoice } from '../../parts/CourseChoice';
 import { FailureLine } from '../../parts/FailureLine';
-import { CourseChoice } from '../../study/material/CourseChoice';
 import { DeckReady } from '../../study/material/DeckReady';
 import dialogStyles from '../../study/material/dialogs.module.css';
 import { Button } from '../../ui/Button';
@@ -19,7 +20,6 @@ import { Input } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
 import { ErrorLine } from '../../ui/messages';
-import type { CourseRef } from './context';
 import styles from './ImportYoutubeDialog.module.css';
 import { type ImportOutcome, type LectureImportMode, useLectureImport } from './useLectureImport';
 

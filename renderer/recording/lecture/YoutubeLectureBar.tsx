@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { sessionFileUrl } from '../../../shared/mediaUrl';
+import { useYoutubePip } from '../../data/lecturePlayer';
 import { nothing } from '../../data/sessionsBus';
 import { useLoaded } from '../../data/useLoaded';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
-import { useYoutubePip } from './context';
 import { parseYoutubeVideoId } from './videoLink';
 
 /** Plays the video that a session was made from; nothing is shown for other sessions. */

@@ -1,12 +1,12 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import { lazily } from '../../ui/lazily';
 import {
   type CourseRef,
   type PipOptions,
   RECORDED_PLAYER,
   type YoutubePip,
   YoutubePipContext,
-} from './context';
+} from '../../data/lecturePlayer';
+import { lazily } from '../../ui/lazily';
 
 const ImportYoutubeDialog = lazily(
   async () => (await import('./ImportYoutubeDialog')).ImportYoutubeDialog,

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../../shared/translations';
+import { type CourseRef, useYoutubePip } from '../../data/lecturePlayer';
 import { cn } from '../../ui/cn';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
-import { type CourseRef, useYoutubePip } from '../lecture/context';
 import styles from './PresetGrid.module.css';
 import type { PresetKind } from './pendingStart';
 

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
 import { useAiStatus } from '../../parts/AiStatus';
+import { CardText } from '../../parts/CardText';
 import { Button } from '../../ui/Button';
 import {
   DropdownMenu,
@@ -11,7 +12,6 @@ import {
 } from '../../ui/DropdownMenu';
 import { Icon } from '../../ui/Icon';
 import { ErrorLine } from '../../ui/messages';
-import { CardText } from './CardText';
 import type { ReviewCard } from './review';
 import styles from './review.module.css';
 

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { CardText } from '../../parts/CardText';
 import { cn } from '../../ui/cn';
-import { CardText } from './CardText';
 import styles from './card.module.css';
 
 /** The pitch of its lines, or nearly. */

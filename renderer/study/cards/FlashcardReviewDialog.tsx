@@ -9,12 +9,12 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
+import { CardAudio, CardImages } from '../../parts/CardMedia';
 import { FailureSentence } from '../../parts/FailureSentence';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
 import { Desk } from '../Desk';
 import { CardActions } from './CardActions';
-import { CardAudio, CardImages } from './CardMedia';
 import { CardNote } from './CardNote';
 import { CardSource } from './CardSource';
 import { FlashcardFace } from './FlashcardFace';

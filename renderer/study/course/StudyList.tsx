@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { StudyGroup } from '../../../shared/contracts/folders';
 import { type ArtifactType, artifactTypeName } from '../../data/artifactTypes';
 import { formatMoment } from '../../data/format';
+import { CardText } from '../../parts/CardText';
 import { FailureLine } from '../../parts/FailureLine';
 import { toPlainText } from '../../parts/plainText';
 import { useExplore } from '../../parts/useExplore';
@@ -13,7 +14,6 @@ import { leadFocusTo } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
 import { InPieces } from '../../ui/WhenNear';
-import { CardText } from '../cards/CardText';
 import { exploreKindFor, headOf, relatedFor, type StudyItem, textOf } from './course';
 import styles from './items.module.css';
 

@@ -3,10 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import type { TextKey } from '../../../shared/translations';
 import { fileNameOf } from '../../data/format';
+import { type CourseRef, useYoutubePip } from '../../data/lecturePlayer';
 import { useNavigate } from '../../data/navigation';
 import { KnownLesson } from '../../lessons/KnownLesson';
+import { CourseChoice } from '../../parts/CourseChoice';
 import { FailureLine } from '../../parts/FailureLine';
-import { type CourseRef, useYoutubePip } from '../../recording/lecture/context';
 import { Button } from '../../ui/Button';
 import {
   Dialog,
@@ -20,7 +21,6 @@ import { Input, Label, Textarea } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
 import { Segmented } from '../../ui/Segmented';
-import { CourseChoice } from './CourseChoice';
 import { DeckReady } from './DeckReady';
 import styles from './dialogs.module.css';
 import { isPdf, type MaterialMode, type NewDeck, useAddMaterial } from './useAddMaterial';

@@ -4,7 +4,7 @@ import type { Channel, ChannelReply } from '../../../shared/contracts';
 import type { LessonImportResult } from '../../../shared/contracts/sharing';
 import { invoke } from '../../data/bridge';
 import { sessionsBus } from '../../data/sessionsBus';
-import type { ChosenCourse } from './CourseChoice';
+import type { ChosenCourse } from '../../parts/CourseChoice';
 
 export type MaterialMode = 'text' | 'file' | 'anki' | 'lesson';
 

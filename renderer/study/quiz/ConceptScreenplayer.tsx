@@ -7,10 +7,10 @@ import { nothing } from '../../data/sessionsBus';
 import { useLatest } from '../../data/useLatest';
 import { useLoaded } from '../../data/useLoaded';
 import { useAiStatus } from '../../parts/AiStatus';
+import { CardText } from '../../parts/CardText';
 import { FailureSentence } from '../../parts/FailureSentence';
 import { Button } from '../../ui/Button';
 import { Icon } from '../../ui/Icon';
-import { CardText } from '../cards/CardText';
 import { Desk, DeskFoot } from '../Desk';
 import styles from './concepts.module.css';
 

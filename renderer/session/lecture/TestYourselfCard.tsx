@@ -2,6 +2,10 @@ import { type RefObject, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { sessionsBus } from '../../data/sessionsBus';
 import type { PlayerApi } from '../../player/playerApi';
+import { FlashcardReviewDialog } from '../../study/cards/FlashcardReviewDialog';
+import type { ReviewCard } from '../../study/cards/review';
+import { NewCardDialog } from '../../study/material/NewCardDialog';
+import { QuizLauncher } from '../../study/quiz/QuizLauncher';
 import { Button } from '../../ui/Button';
 import {
   DropdownMenu,
@@ -10,10 +14,6 @@ import {
   DropdownMenuTrigger,
 } from '../../ui/DropdownMenu';
 import { Icon } from '../../ui/Icon';
-import { FlashcardReviewDialog } from '../cards/FlashcardReviewDialog';
-import type { ReviewCard } from '../cards/review';
-import { NewCardDialog } from '../material/NewCardDialog';
-import { QuizLauncher } from '../quiz/QuizLauncher';
 import styles from './overview.module.css';
 
 /** The ways to learn a lecture by remembering it. */

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { CardAudio, CardImages } from '../../parts/CardMedia';
+import { FlashcardFace } from '../../study/cards/FlashcardFace';
+import { FlashcardReviewDialog } from '../../study/cards/FlashcardReviewDialog';
+import { keyOf, type ReviewCard } from '../../study/cards/review';
 import { Button } from '../../ui/Button';
-import { CardAudio, CardImages } from '../cards/CardMedia';
-import { FlashcardFace } from '../cards/FlashcardFace';
-import { FlashcardReviewDialog } from '../cards/FlashcardReviewDialog';
-import { keyOf, type ReviewCard } from '../cards/review';
 import styles from './overview.module.css';
 
 /** The cards of a lecture one at a time, to leaf through without grades. */

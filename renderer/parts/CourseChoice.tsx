@@ -1,11 +1,11 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { FolderWire } from '../../../shared/records';
-import type { TextKey } from '../../../shared/translations';
-import { useFolders } from '../../data/useFolders';
-import { Input, Label } from '../../ui/fields';
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../ui/Select';
-import styles from './dialogs.module.css';
+import type { FolderWire } from '../../shared/records';
+import type { TextKey } from '../../shared/translations';
+import { useFolders } from '../data/useFolders';
+import styles from '../study/material/dialogs.module.css';
+import { Input, Label } from '../ui/fields';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
 
 const NEW_COURSE = 'new';
 

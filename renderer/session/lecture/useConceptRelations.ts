@@ -2,7 +2,7 @@ import type { GenericArtifactItemWire } from '../../../shared/records';
 import { invoke } from '../../data/bridge';
 import { oneSession } from '../../data/sessionsBus';
 import { useLoaded } from '../../data/useLoaded';
-import { ofReading } from '../../session/page';
+import { ofReading } from '../page';
 
 /** How the terms of a reading belong together; unknown until the first answer. */
 export function useConceptRelations(

@@ -2,9 +2,9 @@ import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
 import { anyStudy } from '../../data/gamification';
 import { useLoaded } from '../../data/useLoaded';
+import { QuizHistory } from '../../study/quiz/QuizHistory';
 import { Icon } from '../../ui/Icon';
 import { Progress } from '../../ui/messages';
-import { QuizHistory } from '../quiz/QuizHistory';
 import { conceptBreakdown, latestAttempt } from './learning';
 import styles from './overview.module.css';
 

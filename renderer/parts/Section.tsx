@@ -1,10 +1,10 @@
 import { type ReactNode, useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatDate } from '../data/i18n';
-import { FailureLine } from '../parts/FailureLine';
+import type { Attempts } from '../data/useAttempts';
 import { cn } from '../ui/cn';
+import { FailureLine } from './FailureLine';
 import styles from './Section.module.css';
-import type { Attempts } from './useAttempts';
 
 /** A chapter of the settings. Links lead to its `id`. */
 export function Section({

@@ -3,8 +3,8 @@ import type { ArtifactType } from '../../../shared/artifactTypes';
 import type { CardSource as Source } from '../../../shared/cardSources';
 import type { GenericArtifactItemWire } from '../../../shared/records';
 import { normaliseLabel } from '../../../shared/words';
+import { CardSource } from '../../study/cards/CardSource';
 import { Icon } from '../../ui/Icon';
-import { CardSource } from '../cards/CardSource';
 import styles from './glossary.module.css';
 import { type ChipsByNorm, type RelationChip, textOfChip } from './relationChips';
 

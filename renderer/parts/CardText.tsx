@@ -1,7 +1,7 @@
-import { MarkdownView } from '../../parts/MarkdownView';
-import { cn } from '../../ui/cn';
-import styles from './card.module.css';
+import styles from '../study/cards/card.module.css';
+import { cn } from '../ui/cn';
 import { looksMarkdown } from './looksMarkdown';
+import { MarkdownView } from './MarkdownView';
 
 /** The text of a card: formatted when it is markdown, otherwise exactly as written. */
 export function CardText({ text, className }: { text: string; className?: string }) {
