@@ -1,5 +1,5 @@
 import { sessionFileUrl } from '../../shared/mediaUrl';
-import styles from '../study/cards/sources.module.css';
+import styles from './CardMedia.module.css';
 
 /** The pictures of one side of a card; the paths lie in its session's folder. */
 export function CardImages({ sessionId, images }: { sessionId: string; images: string[] }) {

@@ -1,5 +1,5 @@
-import styles from '../study/cards/card.module.css';
 import { cn } from '../ui/cn';
+import styles from './CardText.module.css';
 import { looksMarkdown } from './looksMarkdown';
 import { MarkdownView } from './MarkdownView';
 

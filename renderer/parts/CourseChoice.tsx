@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next';
 import type { FolderWire } from '../../shared/records';
 import type { TextKey } from '../../shared/translations';
 import { useFolders } from '../data/useFolders';
-import styles from '../study/material/dialogs.module.css';
 import { Input, Label } from '../ui/fields';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/Select';
+import styles from './CourseChoice.module.css';
 
 const NEW_COURSE = 'new';
 

@@ -1,9 +1,8 @@
-import { useTranslation } from 'react-i18next';
 import type { GenericArtifactItemWire } from '../../shared/records';
-import { type ArtifactType, artifactFieldLabel } from '../data/artifactTypes';
+import type { ArtifactType } from '../data/artifactTypes';
+import { ArtifactFields } from '../parts/ArtifactFields';
 import styles from './artifacts.module.css';
 
-/** Items as a list: the first field leads, the others follow with their names. */
 export function ArtifactList({
   type,
   items,
@@ -19,29 +18,5 @@ export function ArtifactList({
         </li>
       ))}
     </ul>
-  );
-}
-
-export function ArtifactFields({
-  type: { id, fields: columns },
-  fields,
-}: {
-  type: Pick<ArtifactType, 'id' | 'fields'>;
-  fields: Record<string, string>;
-}) {
-  const { t } = useTranslation();
-  const [head, ...others] = columns;
-  return (
-    <div className={styles.fields}>
-      {head && <b>{fields[head.key]}</b>}
-      {others
-        .filter(({ key }) => fields[key])
-        .map((field) => (
-          <p key={field.key}>
-            <span>{artifactFieldLabel(id, field, t)}: </span>
-            {fields[field.key]}
-          </p>
-        ))}
-    </div>
   );
 }
