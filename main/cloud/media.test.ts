@@ -29,11 +29,11 @@ test('the sound of a lecture goes to the phone, and is taken back', async () => 
   await writeSession('lecture', { space: 'study' });
   await recordSpeech('lecture', 'system', say('the tide turns', 0), 3);
   const sending = uploadSessionAudio('lecture');
-  expect(getUploadState('lecture')).toEqual({ percent: 0 });
+  expect(getUploadState('lecture')).toMatchObject({ percent: 0 });
   // Pressed once more, as on a page that was left and opened again.
   expect(await uploadSessionAudio('lecture')).toBe(await sending);
   expect(service.requests).toEqual(['PUT /v1/media/blob/lecture/audio']);
-  expect(getUploadState('lecture')).toEqual({});
+  expect(getUploadState('lecture')).toEqual({ percent: null, error: null });
   const { bytes, durationSec } = await sending;
   expect(durationSec).toBeCloseTo(3, 1);
   const sent = service.media.blobs.get('ada/lecture/audio')!;
@@ -49,7 +49,7 @@ test('the sound of a lecture goes to the phone, and is taken back', async () => 
 
   service.media.quotaBytes = 10;
   await expect(uploadSessionAudio('lecture')).rejects.toThrow('quota_exceeded');
-  expect(getUploadState('lecture')).toEqual({ error: 'quota_exceeded' });
+  expect(getUploadState('lecture')).toMatchObject({ error: 'quota_exceeded' });
   service.media.quotaBytes = 0;
   expect(await getMediaUsage()).toMatchObject({ signedIn: true, canUpload: false });
 

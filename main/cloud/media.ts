@@ -36,12 +36,14 @@ export async function getMediaUsage(): Promise<ChannelReply<'media:usage'>> {
 type Upload = ChannelReply<'media:uploadAudio'>;
 type UploadState = ChannelReply<'media:uploadState'>;
 
+const IDLE: UploadState = { percent: null, error: null };
+
 const running = new Map<string, Promise<Upload>>();
 /** Of each session's last upload. The page may be left and opened again meanwhile. */
 const states = new Map<string, UploadState>();
 
 export function getUploadState(sessionId: string): UploadState {
-  return states.get(sessionId) ?? {};
+  return states.get(sessionId) ?? IDLE;
 }
 
 /** A second one would send the same once more, so it joins the one that runs. */
@@ -56,15 +58,15 @@ async function startUpload(sessionId: string): Promise<Upload> {
     states.set(sessionId, state);
     emitEvent('media:uploadChanged', { sessionId });
   };
-  tell({ percent: 0 });
+  tell({ ...IDLE, percent: 0 });
   try {
     const done = await upload(sessionId, (percent) => {
-      if (getUploadState(sessionId).percent !== percent) tell({ percent });
+      if (getUploadState(sessionId).percent !== percent) tell({ ...IDLE, percent });
     });
-    tell({});
+    tell(IDLE);
     return done;
   } catch (error) {
-    tell({ error: messageOf(error) });
+    tell({ ...IDLE, error: messageOf(error) });
     throw error;
   } finally {
     running.delete(sessionId);

@@ -36,7 +36,7 @@ export function SyncSection() {
       </CheckRow>
       {isOn && (isSignedOut || status?.hasFailed) && (
         <p className="field-help" role="status">
-          {t(isSignedOut ? 'settings.sync.signedOut' : 'settings.sync.unreachable')}
+          {t(isSignedOut ? 'settings.sync.signedOut' : 'settings.sync.failed')}
         </p>
       )}
       {isOn && <Pairing onPaired={() => setChanged(true)} />}

@@ -124,8 +124,8 @@ export const sharing = {
   },
   'media:uploadState': {
     input: OfSession,
-    // How much is sent while it runs, or why the last one failed.
-    output: z.object({ percent: z.number().optional(), error: z.string().optional() }),
+    // How much is sent while it runs; else why the last one failed, if it did.
+    output: z.object({ percent: z.number().nullable(), error: z.string().nullable() }),
   },
   'media:remove': {
     input: z.object({ sessionId: Id, kind: z.string().min(1).max(64) }),

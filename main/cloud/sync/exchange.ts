@@ -2,7 +2,7 @@ import { accountToken, fingerprintOf } from '../../core/accountToken';
 import { breathe } from '../../core/sharedWork';
 import { type ChangedFile, findChanges, itemOf } from './changedFiles';
 import { applyPulled } from './pulledItems';
-import { type FileTimes, readSyncState, type SyncState, updateSyncState } from './state';
+import { type FileTimes, readSyncState, type SyncState, UNKNOWN, updateSyncState } from './state';
 import { itemKey, pull, push, SyncError, type SyncItem } from './transport';
 
 // What this computer and the service tell each other. Each batch and each page counts as soon as it is
@@ -25,7 +25,7 @@ export async function pushChanges(): Promise<void> {
   const { changed, gone } = await findChanges(pushed);
   if (changed.length > 0) {
     // They may arrive without an answer. Should they be deleted before the next try, others must hear it.
-    const unsure = Object.fromEntries(changed.map((file) => [itemKey(file), '']));
+    const unsure = Object.fromEntries(changed.map((file) => [itemKey(file), UNKNOWN]));
     await updateSyncState((state) => ({ ...state, pushed: { ...unsure, ...state.pushed } }));
   }
   await send(contentsOf(gone, changed), (state, sent) => ({

@@ -7,6 +7,9 @@ import { itemKey, SyncItem } from './transport';
 const FileTimes = z.record(z.string(), z.string());
 export type FileTimes = z.infer<typeof FileTimes>;
 
+/** The service may have any version of the file, or none. */
+export const UNKNOWN = 'unknown';
+
 /** `sync-state.json`. */
 const SyncState = z.object({
   enabled: z.boolean().default(false),
@@ -47,7 +50,7 @@ export async function updateSyncState(change: (state: SyncState) => SyncState): 
 export function sendAgain(file: SyncItem): Promise<void> {
   return updateSyncState((state) => ({
     ...state,
-    pushed: { ...state.pushed, [itemKey(file)]: '' },
+    pushed: { ...state.pushed, [itemKey(file)]: UNKNOWN },
   }));
 }
 

@@ -23,7 +23,7 @@ export function useMediaPack(sessionId: string) {
   const load = async () => {
     const upload = await invoke('media:uploadState', { sessionId });
     // What the upload adds shows when it is through.
-    if (upload.percent === undefined) {
+    if (upload.percent === null) {
       usage.current = await invoke('media:usage', {}).catch(() => undefined);
     }
     return { ...upload, usage: usage.current };
@@ -58,7 +58,7 @@ export function useMediaPack(sessionId: string) {
   )?.bytes;
   const status = ((): PackStatus => {
     if (!pack) return 'checking';
-    if (pack.percent !== undefined) return 'uploading';
+    if (pack.percent !== null) return 'uploading';
     if (size !== undefined) return 'synced';
     return pack.usage?.canUpload ? 'idle' : 'unavailable';
   })();
@@ -68,10 +68,9 @@ export function useMediaPack(sessionId: string) {
     // A service that refuses to answer names no storage.
     return t(pack.usage.quotaBytes > 0 ? 'session.media.errQuota' : 'session.media.errGeneric');
   };
-  const notSent =
-    pack?.error !== undefined
-      ? t(explain(pack.error).sentence ?? 'session.media.errGeneric')
-      : null;
+  const notSent = pack?.error
+    ? t(explain(pack.error).sentence ?? 'session.media.errGeneric')
+    : null;
   /** A sentence about what went wrong last. */
   const problem = notRemoved ?? notSent;
   return {
