@@ -95,7 +95,7 @@ const since = (label = 'Since'): PropertyField => ({ key: 'since', label, type: 
 const until: PropertyField = { key: 'until', label: 'Until', type: 'date' };
 const notes: PropertyField = { key: 'notes', label: 'Notes', type: 'longtext' };
 
-/** Shown in English in every language. */
+/** Stored in English. Windows show the words of `relations.builtin` in their own language. */
 export const DEFAULT_RELATION_TYPES: readonly RelationType[] = (
   [
     {

@@ -2,6 +2,7 @@ import { createInstance } from 'i18next';
 import { describe, expect, test } from 'vitest';
 import en from './en.json';
 import nb from './nb.json';
+import { DEFAULT_RELATION_TYPES } from './relations';
 import { type TextKey, translatorOptions } from './translations';
 
 type Texts = { [name: string]: string | Texts };
@@ -29,6 +30,15 @@ describe('the catalogs', () => {
       expect(texts.get(`${base}_one`), base).toContain('{{count}}');
       expect(texts.get(`${base}_other`), base).toContain('{{count}}');
     }
+  });
+
+  test('have every word of the built-in relation types as it is stored', () => {
+    const words = new Set(textsOf(en.relations.builtin).map(([, text]) => text));
+    const stored = DEFAULT_RELATION_TYPES.flatMap((type) => [
+      ...[type.name, type.forwardVerb, type.inverseVerb, type.description],
+      ...type.properties.flatMap(({ label, placeholder }) => [label, placeholder]),
+    ]);
+    expect(stored.filter((word) => word !== undefined && !words.has(word))).toEqual([]);
   });
 });
 

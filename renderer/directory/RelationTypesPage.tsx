@@ -11,7 +11,7 @@ import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import directory from './directory.module.css';
 import { RelationTypeEditor } from './relations/RelationTypeEditor';
-import { refreshRelationTypes } from './relations/relationTypes';
+import { refreshRelationTypes, shownType } from './relations/relationTypes';
 import styles from './relations/relationTypes.module.css';
 
 /** The ways in which people, organisations and projects can be linked. */
@@ -48,7 +48,7 @@ export function RelationTypesPage() {
       {Boolean(failure ?? error) && <FailureLine of={failure ?? error} />}
       {!types && !error && <p className="field-help page-loading">{t('common.loading')}</p>}
       <ul className={styles.types}>
-        {types?.map((type) => (
+        {types?.map(shownType).map((type) => (
           <TypeRow
             key={type.id}
             type={type}

@@ -1,5 +1,6 @@
 import type { FolderGraph, GraphNode } from '../../shared/contracts/folders';
 import type { EntityKind } from '../../shared/relations';
+import { shownWord } from '../data/relationWords';
 
 // What of a folder's graph is on show, as plain functions.
 
@@ -77,7 +78,7 @@ export function relatedTo({ nodes, links }: FolderGraph, { id }: GraphNode): Rel
 
 /** "part_of" reads "part of". */
 export function relationText(relation = ''): string {
-  return relation.replaceAll('_', ' ');
+  return shownWord(relation.replaceAll('_', ' '));
 }
 
 /** The graph takes tooltips as HTML, and what binds two things is written by models and by other people. */

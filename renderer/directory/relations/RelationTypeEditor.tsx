@@ -4,6 +4,7 @@ import { ENTITY_KINDS, HUES, PROPERTY_FIELD_TYPES } from '../../../shared/choice
 import type { RelationTypeWire } from '../../../shared/records';
 import type { TextKey } from '../../../shared/translations';
 import { invoke } from '../../data/bridge';
+import { storedWord } from '../../data/relationWords';
 import { FailureLine } from '../../parts/FailureLine';
 import { Button } from '../../ui/Button';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../ui/Dialog';
@@ -21,6 +22,7 @@ import {
   type TypeProperty,
   withNewProperty,
 } from './relationTypeForm';
+import { reworded } from './relationTypes';
 import styles from './relationTypes.module.css';
 
 /** Makes a type of relation, or changes one. The caller closes it. */
@@ -53,7 +55,7 @@ export function RelationTypeEditor({
     try {
       const { aKind, bKind, ...request } = requestOf(form);
       await (existing
-        ? invoke('relationTypes:update', request)
+        ? invoke('relationTypes:update', existing.builtin ? reworded(request, storedWord) : request)
         : invoke('relationTypes:create', { ...request, aKind, bKind }));
       await onSaved();
     } catch (error) {
