@@ -1,11 +1,12 @@
 import type { TFunction } from 'i18next';
 import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { FolderWire } from '../../shared/records';
+import type { FolderWire, SessionListItem } from '../../shared/records';
 import type { Space } from '../../shared/session';
 import type { TextKey } from '../../shared/translations';
 import { formatSec } from '../data/format';
 import { useNavigate, usePlace } from '../data/navigation';
+import { useSessionItems } from '../data/sessionItems';
 import { useSettings } from '../data/settings';
 import { useSpaceFolders } from '../data/useFolders';
 import type { View } from '../data/views';
@@ -29,6 +30,11 @@ export function AppHeader({ collapsed }: { collapsed: boolean }) {
   const { goBack } = useNavigate();
   const { productMode } = useSettings();
   const folders = useSpaceFolders();
+  const sessions = useSessionItems();
+  const title =
+    view.kind === 'session'
+      ? t(sessionTitleKey(space, sessions, view.id))
+      : viewTitle(view, space, folders, t);
   return (
     <header className={styles.bar} style={DRAG}>
       <div className={cn(styles.brand, IS_MAC && styles.mac)}>
@@ -46,7 +52,7 @@ export function AppHeader({ collapsed }: { collapsed: boolean }) {
         >
           <Icon name="chevron-left" />
         </Button>
-        <div className={styles.title}>{viewTitle(view, space, folders, t)}</div>
+        <div className={styles.title}>{title}</div>
         <RecordingButton />
       </div>
     </header>
@@ -108,8 +114,21 @@ const TITLE_KEYS: Record<Exclude<View['kind'], 'session' | 'folder'>, TextKey> =
   'study-progress': 'nav.progress',
 };
 
-export function viewTitle(view: View, space: Space, folders: FolderWire[], t: TFunction): string {
-  if (view.kind === 'session') return t(space === 'study' ? 'nav.session' : 'nav.meeting');
+/** A document or a deck of cards is a session of the study space too. */
+function sessionTitleKey(space: Space, sessions: SessionListItem[], id: string): TextKey {
+  if (space !== 'study') return 'nav.meeting';
+  const item = sessions.find(({ session }) => session.id === id);
+  const isRecorded =
+    item?.session.sources.some((source) => source !== 'imported') || item?.mic.count;
+  return isRecorded ? 'nav.lecture' : 'nav.session';
+}
+
+function viewTitle(
+  view: Exclude<View, { kind: 'session' }>,
+  space: Space,
+  folders: FolderWire[],
+  t: TFunction,
+): string {
   if (view.kind !== 'folder') return t(TITLE_KEYS[view.kind]);
   if (view.root) return t(`space.${space}`);
   if (view.inbox) return t('nav.inbox');
