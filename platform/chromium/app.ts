@@ -1,6 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { BUILD } from '../../shared/build';
@@ -16,6 +15,7 @@ import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths
 import { claimProfile } from './profile';
 import { prepareSecureStorage } from './secureStorage';
 import { folderFault } from './startFaults';
+import { removeFoldersOfKilledStarts, temporaryFolder } from './temporaryFolder';
 import { framedWindow, serveWindows } from './windows';
 
 type Listener = (...args: never[]) => unknown;
@@ -26,7 +26,6 @@ let browser: Browser | null = null;
 let browserEngine = '';
 let isOnlyInstance = false;
 let sharesUserData = false;
-let temporaryFolder = '';
 let stopHearing: (() => void) | null = null;
 let isEnding = false;
 let startsAgain = false;
@@ -45,15 +44,7 @@ export const app: App = {
   sharesUserData: () => sharesUserData,
   appPath: () => appFolder,
   resourcesPath: () => join(appFolder, 'resources'),
-  tempPath() {
-    // Some systems clear their temporary folder while the program runs.
-    if (!existsSync(temporaryFolder)) {
-      const folder = mkdtempSync(join(tmpdir(), 'orbelo-'));
-      process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
-      temporaryFolder = folder;
-    }
-    return temporaryFolder;
-  },
+  tempPath: temporaryFolder,
   locale: () => preferredLanguages()[0] ?? 'en',
   preferredLanguages,
   versions: () => ({ shell: BUILD.version, browserEngine, scriptRuntime: process.versions.node }),
@@ -160,6 +151,7 @@ async function startWindows(): Promise<void> {
     unattended: headless && debugPort === undefined,
   });
   browserEngine = (await version).product;
+  removeFoldersOfKilledStarts().catch((error) => console.error(`[temporary folder] ${error}`));
 }
 
 const PATIENCE_MS = 5000;

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { copyFile, mkdir, readFile, rm, stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { platform } from '../../../platform';
 import type { LessonImportResult } from '../../../shared/contracts/sharing';
 import { codeOf, failure } from '../../../shared/failures';
@@ -42,6 +42,12 @@ import {
 
 const FILES_AT_ONCE = 16;
 const LONGEST_MANIFEST = 4 * 1024 * 1024;
+/**
+ * No lecture and no deck of cards comes near these. Of a package that was made to do harm, a few
+ * kilobytes become texts that take all the memory, and with it end a recording.
+ */
+const MOST_TEXT_BYTES = 64 * 1024 * 1024;
+const MOST_VALUES = 1_000_000;
 
 export interface ImportOptions extends CourseTarget {
   /** Makes a further copy of a lesson that is there already. */
@@ -53,9 +59,11 @@ export async function importLesson(
   path: string,
   options: ImportOptions = {},
 ): Promise<LessonImportResult> {
-  const found = await stat(path).catch(() => null);
-  if (!found) throw failure('not_a_lesson', 'path not found');
-  return found.isDirectory() ? importLessonFolder(path, options) : importLessonFile(path, options);
+  const found = await stat(path);
+  if (found.isDirectory()) return importLessonFolder(path, options);
+  // From a pipe nothing may ever come.
+  if (!found.isFile()) throw failure('not_a_lesson', 'not a file');
+  return importLessonFile(path, options);
 }
 
 // ---- From a package
@@ -185,6 +193,9 @@ async function importSessionDir(
   const files = await collectLessonFiles(source);
   const record = files.find(({ rel }) => rel === 'session.json');
   if (!record) throw failure('not_a_lesson', 'no session.json');
+  const texts = files.filter(({ rel }) => /\.(json|md)$/.test(rel));
+  if (texts.reduce((sum, { bytes }) => sum + bytes, 0) > MOST_TEXT_BYTES)
+    throw failure('bad_manifest', 'too much text');
   const session = await readRecord(record);
   const { id: sourceSessionId, title } = session;
   const exportedAt = manifest?.exportedAt;
@@ -222,7 +233,7 @@ async function importSessionDir(
 }
 
 async function readRecord({ path }: LessonFile) {
-  const text = await readFile(path, 'utf8');
+  const text = await readJsonText(path);
   try {
     return parseSessionFile('session.json', text);
   } catch (error) {
@@ -252,15 +263,36 @@ async function copyInto(
   const destination = join(folder, rel);
   await mkdir(dirname(destination), { recursive: true });
   if (!rel.endsWith('.json')) return copyFile(path, destination);
+  const text = await readJsonText(path);
   let content: unknown;
   try {
-    content = JSON.parse(await readFile(path, 'utf8'));
+    content = ownIds(JSON.parse(text), ids);
   } catch {
     console.warn(`[lessonImport] skipping unparsable ${rel}`);
     return;
   }
-  const own = rel === 'extractions.json' ? await withKnownLenses(content) : ownIds(content, ids);
+  const own = rel === 'extractions.json' ? await withKnownLenses(content) : content;
   if (own) await atomicWriteFile(destination, JSON.stringify(own, null, 2));
+}
+
+async function readJsonText(path: string): Promise<string> {
+  const text = await readFile(path, 'utf8');
+  if (countValues(text) > MOST_VALUES)
+    throw failure('bad_manifest', `too many values: ${basename(path)}`);
+  return text;
+}
+
+/** Of JSON, without making them: each list and record begins with one, and has a comma before the others. */
+function countValues(text: string): number {
+  let values = 0;
+  let isInText = false;
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at]!;
+    if (character === '"') isInText = !isInText;
+    else if (isInText) at += character === '\\' ? 1 : 0;
+    else if ('[{,'.includes(character)) values++;
+  }
+  return values;
 }
 
 /** Null for what is no list of readings. */

@@ -190,6 +190,14 @@ test.each<[string, (bytes: string, pack: Repack) => string | Promise<string>, st
   expect(await readdir(platform.app.tempPath())).toEqual([]);
 });
 
+test('what would take all the memory is refused, though it packs into little', async () => {
+  const before = await readdir(sessionsRoot());
+  const folder = userDataFile('unzipped');
+  await writeFile(join(folder, 'lesson/tasks.json'), `[${'[],'.repeat(1_000_000)}1]`);
+  await expect(importLesson(folder, { force: true })).rejects.toThrow('too many values');
+  expect(await readdir(sessionsRoot())).toEqual(before);
+});
+
 /** The good package with further files, and another manifest. */
 async function repack(further: Record<string, string>, changes: object = {}): Promise<string> {
   const folder = userDataFile('unzipped');

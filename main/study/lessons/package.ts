@@ -72,6 +72,7 @@ function isAllowedJson(name: string): boolean {
 export interface LessonFile {
   rel: string;
   path: string;
+  bytes: number;
   mtime: Date;
 }
 
@@ -86,8 +87,10 @@ export async function collectLessonFiles(folder: string): Promise<LessonFile[]> 
       const rel = within + entry.name;
       const path = join(folder, rel);
       if (entry.isDirectory() && WALKED_FOLDERS.test(rel)) await walk(`${rel}/`);
-      else if (entry.isFile() && isAllowedLessonPath(rel))
-        files.push({ rel, path, mtime: (await stat(path)).mtime });
+      else if (entry.isFile() && isAllowedLessonPath(rel)) {
+        const { size: bytes, mtime } = await stat(path);
+        files.push({ rel, path, bytes, mtime });
+      }
     }
   };
   await walk('');
