@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import { bulletColorFor, type Crumb } from '../data/folders';
 import { formatRelative } from '../data/format';
+import { useClicks } from '../ui/clicks';
 import { Icon } from '../ui/Icon';
 import type { Layout } from './dateFilter';
 import styles from './Overview.module.css';
@@ -88,8 +89,6 @@ export const RecentMeetingsList = memo(function RecentMeetingsList({
   );
 });
 
-const DOUBLE_CLICK_MS = 220;
-
 function MeetingRow({
   item: { session },
   crumbs,
@@ -108,8 +107,10 @@ function MeetingRow({
   onOpenFolder?: (folderId: string) => void;
 }) {
   const { t } = useTranslation();
-  // Two quick clicks open the session without showing its preview first.
-  const click = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const { clicks } = useClicks(
+    () => onSelectSession(session.id),
+    () => onOpenSession(session.id),
+  );
   return (
     <div className={styles.meeting} aria-current={isActive || undefined}>
       <button
@@ -124,14 +125,7 @@ function MeetingRow({
         type="button"
         className={styles.title}
         title={t('workspace.clickToPreview')}
-        onClick={() => {
-          clearTimeout(click.current);
-          click.current = setTimeout(() => onSelectSession(session.id), DOUBLE_CLICK_MS);
-        }}
-        onDoubleClick={() => {
-          clearTimeout(click.current);
-          onOpenSession(session.id);
-        }}
+        {...clicks}
       >
         {session.title}
       </button>

@@ -11,7 +11,7 @@ import { sessionsBus } from '../data/sessionsBus';
 import { type ChosenCourse, CourseChoice, useCourses } from '../parts/CourseChoice';
 import { Done } from '../parts/Done';
 import { FailureLine } from '../parts/FailureLine';
-import { Button } from '../ui/Button';
+import { Button, SubmitButton } from '../ui/Button';
 import {
   Dialog,
   DialogContent,
@@ -156,7 +156,8 @@ function Offer({
 }) {
   const { t } = useTranslation();
   const known = outcome?.state === 'duplicate' ? outcome.lesson : null;
-  const canAdd = !isBusy && !known && (course.courseId || course.courseName.trim());
+  const hasCourse = course.courseId !== '' || course.courseName.trim() !== '';
+  const canAdd = !isBusy && !known && hasCourse;
   return (
     <form
       onSubmit={(event) => {
@@ -188,10 +189,9 @@ function Offer({
         <Button variant="ghost" disabled={isBusy} onClick={onClose}>
           {t('share.incoming.notNow')}
         </Button>
-        <Button type="submit" variant="primary" aria-disabled={!canAdd} aria-busy={isBusy}>
-          {isBusy && <Icon name="refresh" className="icon-spin" />}
+        <SubmitButton canSubmit={canAdd} isBusy={isBusy}>
           {t(isBusy ? 'share.incoming.adding' : 'share.incoming.add')}
-        </Button>
+        </SubmitButton>
       </DialogFooter>
     </form>
   );

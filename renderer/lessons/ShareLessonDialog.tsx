@@ -7,7 +7,7 @@ import { useIsSignedOut } from '../data/account';
 import { formatBytes, formatDay } from '../data/format';
 import { CopyButton } from '../parts/CopyButton';
 import { FailureLine } from '../parts/FailureLine';
-import { Button } from '../ui/Button';
+import { Button, SubmitButton } from '../ui/Button';
 import {
   Dialog,
   DialogContent,
@@ -148,10 +148,9 @@ function ShareForm({
         <Button variant="ghost" disabled={isSending} onClick={onClose}>
           {t('share.send.cancel')}
         </Button>
-        <Button type="submit" variant="primary" aria-disabled={!canSend} aria-busy={isSending}>
-          {isSending && <Icon name="refresh" className="icon-spin" />}
+        <SubmitButton canSubmit={canSend} isBusy={isSending}>
           {t(isSending ? 'share.send.sending' : 'share.send.submit')}
-        </Button>
+        </SubmitButton>
       </DialogFooter>
     </form>
   );

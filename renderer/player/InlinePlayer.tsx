@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { sessionFileUrl } from '../../shared/mediaUrl';
 import { formatDuration, formatSec } from '../data/format';
 import { useTheme } from '../data/useTheme';
+import { useClicks } from '../ui/clicks';
 import { AudioSourceHint } from './AudioSourceHint';
 import type { FrameElement } from './frameElement';
 import { PlayerControls } from './PlayerControls';
@@ -34,7 +35,6 @@ export interface InlinePlayerProps {
   onOpenCinema: () => void;
 }
 
-const DOUBLE_CLICK_MS = 220;
 const HELD_SHOWN_SEC = 4;
 
 /** The screen of the moment, with the controls over it. While nobody sees it, it doesn't follow. */
@@ -52,8 +52,7 @@ function InlinePlayerInSight(props: InlinePlayerProps) {
   const { isFullscreen, showEscHint, toggleFullscreen } = useSessionReviewFullscreen(player);
   useSessionReviewKeys(clock, player, isFullscreen);
 
-  // The first click of two must not stop what plays.
-  const click = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
+  const { clicks, forgetClick } = useClicks(clock.toggle, toggleFullscreen);
   const { current, framePath, screenshots } = timeline;
   const segment = showsVideo ? timeline.videoSegment : null;
   const tagging = useFaceTagging({
@@ -62,23 +61,13 @@ function InlinePlayerInSight(props: InlinePlayerProps) {
     screenshotPath: framePath,
   });
   const hint = t(clock.isPlaying ? 'review.frame.hintPlaying' : 'review.frame.hintPaused');
-  const screen = {
-    className: styles.picture,
-    onClick() {
-      clearTimeout(click.current);
-      click.current = setTimeout(clock.toggle, DOUBLE_CLICK_MS);
-    },
-    onDoubleClick() {
-      clearTimeout(click.current);
-      toggleFullscreen();
-    },
-  };
+  const screen = { className: styles.picture, ...clicks };
   const picture = {
     ...screen,
     title: `${hint} · ${tagging.hint}`,
     onClick(event: MouseEvent<FrameElement>) {
-      clearTimeout(click.current);
-      if (!tagging.tagAt(event)) screen.onClick();
+      if (tagging.tagAt(event)) forgetClick();
+      else clicks.onClick();
     },
     onContextMenu: tagging.openMenu,
   };

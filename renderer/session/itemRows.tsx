@@ -1,11 +1,10 @@
-import { useMemo, useRef, useState } from 'react';
+import { type ComponentProps, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChannelInput } from '../../shared/contracts';
 import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionItems';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { formatPosition } from '../data/format';
 import { EditableText } from '../parts/EditableText';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
@@ -15,8 +14,9 @@ import { moveFocusOn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import styles from './itemRows.module.css';
+import { JumpButton } from './JumpButton';
 
-interface RowProps<Item> {
+export interface RowProps<Item> {
   sessionId: string;
   item: Item;
   transcript: TranscriptWire | null;
@@ -162,7 +162,7 @@ function Item({
   };
   details?: Detail[];
   note: Detail;
-  jump: { sec: number | undefined; title: string; onSeek: (sec: number) => void };
+  jump: ComponentProps<typeof JumpButton>;
   remove: { title: string; onClick: () => Promise<void> };
 }) {
   const [error, setError] = useState<string | null>(null);
@@ -173,7 +173,6 @@ function Item({
     change.catch((failure) => setError(messageOf(failure))).finally(() => setTicked(null));
   };
   const { text, ...titleProps } = title;
-  const { sec } = jump;
   const row = useRef<HTMLDivElement>(null);
   const removeRow = async () => {
     const next = row.current?.nextElementSibling ?? row.current?.previousElementSibling;
@@ -226,17 +225,7 @@ function Item({
           .map((detail) => (
             <DetailText key={detail.name} {...detail} />
           ))}
-        {sec !== undefined && (
-          <button
-            type="button"
-            className={styles.jump}
-            title={jump.title}
-            onClick={() => jump.onSeek(sec)}
-          >
-            <Icon name="play" />
-            {formatPosition(sec)}
-          </button>
-        )}
+        <JumpButton {...jump} />
         {empty.length > 0 && (
           <span className={styles.empty}>
             {empty.map((detail) => (

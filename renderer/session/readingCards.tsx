@@ -1,11 +1,11 @@
-import type { ReactNode } from 'react';
+import type { ComponentType } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../data/bridge';
 import { AddItemForm } from '../parts/AddItemForm';
 import { CopyButton } from '../parts/CopyButton';
 import { type Eta, EtaBar } from '../parts/EtaBar';
 import { FailureLine } from '../parts/FailureLine';
-import { DecisionRow, ReadOnlyWorkItem, TaskRow } from './itemRows';
+import { DecisionRow, ReadOnlyWorkItem, type RowProps, TaskRow } from './itemRows';
 import { decisionsToPlainText, tasksToPlainText } from './minutes';
 import { OverviewCard } from './OverviewCard';
 import type { OverviewProps, SessionPageState } from './page';
@@ -49,149 +49,101 @@ export function ReadingSummary({ genLang, art, actions, derived: { canEdit }, et
   );
 }
 
-export function TasksCard({
-  session: { id: sessionId },
-  genLang,
-  art,
-  actions,
-  derived: { canEdit },
-  onPlay,
-  eta,
-}: CardProps) {
+export function TasksCard(props: CardProps) {
   const { t } = useTranslation();
-  const { tasks } = shownTexts(art);
-  const unreadable = art.unreadable.tasks;
-  const canGenerate = art.viewLang === 'original' && !unreadable;
+  const { session, genLang, art, actions } = props;
   return (
     <WorkCard
-      title={t('session.tasks.title')}
+      {...props}
+      kind="tasks"
       accent="task"
-      items={tasks?.items}
-      emptyHint={t('session.tasks.noneIdentifiedShort')}
+      items={shownTexts(art).tasks?.items}
       isBusy={art.extractingTasks}
-      eta={eta}
-      error={unreadable ?? art.tasksError}
-      onGenerate={canGenerate ? () => actions.extractTasks(genLang) : null}
+      error={art.tasksError}
+      onGenerate={() => actions.extractTasks(genLang)}
       copyTitle={t('session.tasks.copyTasks')}
       toText={tasksToPlainText}
-      drawRow={(task) =>
-        canEdit ? (
-          <TaskRow
-            key={task.id}
-            item={task}
-            {...{ sessionId, transcript: art.transcript }}
-            onSeek={onPlay}
-            onChanged={art.readAgain}
-          />
-        ) : (
-          <ReadOnlyWorkItem key={task.id} title={task.title} body={task.notes} />
-        )
-      }
-    >
-      {canEdit && tasks && (
-        <AddItemForm
-          placeholder={t('session.tasks.addEnter')}
-          maxLength={1024}
-          onAdd={async (title) => {
-            await invoke('tasks:add', { sessionId, title });
-            void art.readAgain();
-          }}
-        />
-      )}
-    </WorkCard>
+      Row={TaskRow}
+      textsOf={({ title, notes }) => ({ title, body: notes })}
+      longest={1024}
+      onAdd={(title) => invoke('tasks:add', { sessionId: session.id, title })}
+    />
   );
 }
 
-export function DecisionsCard({
-  session: { id: sessionId },
-  genLang,
-  art,
-  actions,
-  derived: { canEdit },
-  onPlay,
-  eta,
-}: CardProps) {
+export function DecisionsCard(props: CardProps) {
   const { t } = useTranslation();
-  const { decisions } = shownTexts(art);
-  const unreadable = art.unreadable.decisions;
-  const canGenerate = art.viewLang === 'original' && !unreadable;
+  const { session, genLang, art, actions } = props;
   return (
     <WorkCard
-      title={t('session.decisions.title')}
+      {...props}
+      kind="decisions"
       accent="decision"
-      items={decisions?.items}
-      emptyHint={t('session.decisions.noneIdentifiedShort')}
+      items={shownTexts(art).decisions?.items}
       isBusy={art.extractingDecisions}
-      eta={eta}
-      error={unreadable ?? art.decisionsError}
-      onGenerate={canGenerate ? () => actions.extractDecisions(genLang) : null}
+      error={art.decisionsError}
+      onGenerate={() => actions.extractDecisions(genLang)}
       copyTitle={t('session.decisions.copyDecisions')}
       toText={decisionsToPlainText}
-      drawRow={(decision) =>
-        canEdit ? (
-          <DecisionRow
-            key={decision.id}
-            item={decision}
-            {...{ sessionId, transcript: art.transcript }}
-            onSeek={onPlay}
-            onChanged={art.readAgain}
-          />
-        ) : (
-          <ReadOnlyWorkItem key={decision.id} title={decision.text} body={decision.rationale} />
-        )
-      }
-    >
-      {canEdit && decisions && (
-        <AddItemForm
-          placeholder={t('session.decisions.addEnter')}
-          maxLength={2048}
-          onAdd={async (text) => {
-            await invoke('decisions:add', { sessionId, text });
-            void art.readAgain();
-          }}
-        />
-      )}
-    </WorkCard>
+      Row={DecisionRow}
+      textsOf={({ text, rationale }) => ({ title: text, body: rationale })}
+      longest={2048}
+      onAdd={(text) => invoke('decisions:add', { sessionId: session.id, text })}
+    />
   );
 }
 
 /** The list of tasks or of decisions, with what makes, copies and extends it. */
-function WorkCard<Item>({
+function WorkCard<Item extends { id: string }>({
+  session,
+  art,
+  derived: { canEdit },
+  onPlay,
+  eta,
+  kind,
+  accent,
   items,
   isBusy,
-  eta,
   error,
   onGenerate,
   copyTitle,
   toText,
-  drawRow,
-  children,
-  ...card
-}: {
-  title: string;
+  Row,
+  textsOf,
+  longest,
+  onAdd,
+}: CardProps & {
+  kind: 'tasks' | 'decisions';
   accent: 'task' | 'decision';
   items: Item[] | undefined;
-  emptyHint: string;
   isBusy: boolean;
-  eta: Eta | null;
   error: string | null;
-  /** Null where nothing may be made anew. */
-  onGenerate: (() => Promise<void>) | null;
+  onGenerate: () => Promise<void>;
   copyTitle: string;
   toText: (items: Item[]) => string;
-  drawRow: (item: Item) => ReactNode;
-  children: ReactNode;
+  Row: ComponentType<RowProps<Item>>;
+  /** For where an item can only be read. */
+  textsOf: (item: Item) => { title: string; body?: string };
+  /** How many characters a new item may have. */
+  longest: number;
+  onAdd: (text: string) => Promise<unknown>;
 }) {
+  const { t } = useTranslation();
+  const unreadable = art.unreadable[kind];
+  const problem = unreadable ?? error;
+  const canGenerate = art.viewLang === 'original' && !unreadable;
   return (
     <OverviewCard
-      {...card}
+      title={t(`session.${kind}.title`)}
+      accent={accent}
+      emptyHint={t(`session.${kind}.noneIdentifiedShort`)}
       count={items?.length ?? null}
       isBusy={isBusy}
-      onMissing={items ? null : onGenerate}
+      onMissing={!items && canGenerate ? onGenerate : null}
       headerAction={
         items && (
           <>
-            {onGenerate && (
+            {canGenerate && (
               <RegenButton busy={isBusy} hasItems={items.length > 0} onClick={onGenerate} />
             )}
             {items.length > 0 && <CopyButton title={copyTitle} getText={() => toText(items)} />}
@@ -204,9 +156,31 @@ function WorkCard<Item>({
           <EtaBar eta={eta} />
         </div>
       )}
-      {error && !isBusy && <FailureLine of={error} />}
-      {items?.map(drawRow)}
-      {children}
+      {problem && !isBusy && <FailureLine of={problem} />}
+      {items?.map((item) =>
+        canEdit ? (
+          <Row
+            key={item.id}
+            item={item}
+            sessionId={session.id}
+            transcript={art.transcript}
+            onSeek={onPlay}
+            onChanged={art.readAgain}
+          />
+        ) : (
+          <ReadOnlyWorkItem key={item.id} {...textsOf(item)} />
+        ),
+      )}
+      {canEdit && items && (
+        <AddItemForm
+          placeholder={t(`session.${kind}.addEnter`)}
+          maxLength={longest}
+          onAdd={async (text) => {
+            await onAdd(text);
+            void art.readAgain();
+          }}
+        />
+      )}
     </OverviewCard>
   );
 }

@@ -1,6 +1,13 @@
 import { Slot } from 'radix-ui';
-import { type ComponentProps, type FocusEvent, type MouseEvent, useState } from 'react';
+import {
+  type ComponentProps,
+  type FocusEvent,
+  type MouseEvent,
+  type ReactNode,
+  useState,
+} from 'react';
 import { cn } from './cn';
+import { Icon } from './Icon';
 
 export type ButtonVariant =
   'default' | 'primary' | 'secondary' | 'neutral' | 'outline' | 'ghost' | 'danger';
@@ -62,5 +69,23 @@ export function Button({
         props.onBlur?.(event);
       }}
     />
+  );
+}
+
+/** Sends the form that it stands in. Enter sends it too, so the form looks at `canSubmit` itself. */
+export function SubmitButton({
+  canSubmit,
+  isBusy,
+  children,
+}: {
+  canSubmit: boolean;
+  isBusy: boolean;
+  children: ReactNode;
+}) {
+  return (
+    <Button type="submit" variant="primary" aria-disabled={!canSubmit} aria-busy={isBusy}>
+      {isBusy && <Icon name="refresh" className="icon-spin" />}
+      {children}
+    </Button>
   );
 }

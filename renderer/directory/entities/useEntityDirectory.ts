@@ -9,7 +9,7 @@ import { readStored, writeStored } from '../../data/storage';
 import { useLoaded } from '../../data/useLoaded';
 import { canRelate } from '../entityDrag';
 import { type DirectoryEntry, type EntityRef, listEntries, matches, readPeople } from '../entries';
-import { useLinkedText } from '../useFlash';
+import { useLinking } from '../useLinking';
 import { type EntityOrder, inOrder } from './entityOrder';
 import { addToProject } from './projectSessions';
 
@@ -43,12 +43,7 @@ export function useEntityDirectory(kind: ListedKind) {
   );
   const [openIds, setOpenIds] = useKeptState<readonly string[]>('open', []);
   const [cardMode, setCardMode] = useState(readCardMode);
-  const { linkedTextOf, sayLinked } = useLinkedText();
-  const [failure, setFailure] = useState<unknown>(null);
-  /** Two records for which somebody has to say what binds them. */
-  const [pendingLink, setPendingLink] = useState<{ target: EntityRef; dropped: EntityRef } | null>(
-    null,
-  );
+  const linking = useLinking();
 
   const entries = value?.entries ?? NONE;
   const shown = useMemo(() => {
@@ -58,7 +53,7 @@ export function useEntityDirectory(kind: ListedKind) {
 
   return {
     isLoading: !value && !error,
-    failure: failure ?? error,
+    failure: linking.failure ?? error,
     count: entries.length,
     shown,
     peopleOf: (organisation: EntityRef) => value?.peopleOf.get(organisation.id) ?? NONE,
@@ -79,27 +74,22 @@ export function useEntityDirectory(kind: ListedKind) {
       setOpenIds(openIds.includes(id) ? openIds.filter((one) => one !== id) : [...openIds, id]),
     readAgain: () => directoryChanged.set({}),
 
-    /** What is said at a record for a moment after something was linked to it. */
-    linkedTextOf,
-    pendingLink,
+    linkedTextOf: linking.linkedTextOf,
+    pendingLink: linking.pendingLink,
     link: (target: EntityRef, dropped: EntityRef) => {
-      if (canRelate(target, dropped)) setPendingLink({ target, dropped });
+      if (canRelate(target, dropped)) linking.setPendingLink({ target, dropped });
     },
-    stopLinking: () => setPendingLink(null),
+    stopLinking: () => linking.setPendingLink(null),
     confirmLink: (target: EntityRef, dropped: EntityRef) => {
       const names = { source: dropped.name, target: target.name };
-      sayLinked({ target, text: t('entity.flash.linkedTo', names) });
+      linking.sayLinked({ target, text: t('entity.flash.linkedTo', names) });
       directoryChanged.set({});
     },
-    addSession: async (project: EntityRef, sessionId: string) => {
-      setFailure(null);
-      try {
+    addSession: (project: EntityRef, sessionId: string) =>
+      linking.attempt(async () => {
         await addToProject(project, sessionId);
-        sayLinked({ target: project, text: t('entity.flash.linkedMeeting', project) });
-      } catch (error) {
-        setFailure(error);
-      }
-    },
+        linking.sayLinked({ target: project, text: t('entity.flash.linkedMeeting', project) });
+      }),
   };
 }
 

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { invoke } from '../../data/bridge';
 import { compareNames } from '../../data/i18n';
@@ -9,7 +9,7 @@ import { useLoaded } from '../../data/useLoaded';
 import { canRelate, type EntityDragPayload } from '../entityDrag';
 import { type DirectoryEntry, type EntityRef, matches, type People, readPeople } from '../entries';
 import { typesForPair, useRelationTypes } from '../relations/relationTypes';
-import { useLinkedText } from '../useFlash';
+import { useLinking } from '../useLinking';
 import { groupPeople, ownCompanyId } from './peopleGroups';
 
 const NOBODY: People = { people: [], organisations: [], peopleByOrganisation: new Map() };
@@ -23,12 +23,7 @@ export function usePeopleDirectory() {
   const [query, setQuery] = useKeptState('query', '');
   const [viewMode, setViewMode] = useKeptState<'companies' | 'people'>('view', 'companies');
   const [selectedId, select] = useKeptState<string | null>('organisation', null);
-  const { linkedTextOf, sayLinked } = useLinkedText();
-  const [failure, setFailure] = useState<unknown>(null);
-  /** A drop for which somebody has to say what binds the two. */
-  const [pendingLink, setPendingLink] = useState<{ target: EntityRef; dropped: EntityRef } | null>(
-    null,
-  );
+  const linking = useLinking();
 
   const all = value ?? NOBODY;
   const groups = useMemo(
@@ -41,14 +36,14 @@ export function usePeopleDirectory() {
   const confirmLink = async (target: EntityRef, dropped: EntityRef) => {
     const names = { source: dropped.name, target: target.name };
     const text = target.kind === 'person' ? 'people.flash.linkedTo' : 'people.flash.linked';
-    sayLinked({ target, text: t(text, names) });
+    linking.sayLinked({ target, text: t(text, names) });
     await readAgain();
   };
 
   return {
     ...all,
     isLoading: !value && !error,
-    failure: failure ?? error,
+    failure: linking.failure ?? error,
     ownerPersonId,
     query,
     setQuery,
@@ -64,27 +59,23 @@ export function usePeopleDirectory() {
     ownCompanyId: ownCompanyId(all, ownerPersonId),
     readAgain,
 
-    /** What is said at a record for a moment after something was linked to it. */
-    linkedTextOf,
-    pendingLink,
-    setPendingLink,
+    linkedTextOf: linking.linkedTextOf,
+    pendingLink: linking.pendingLink,
+    setPendingLink: linking.setPendingLink,
     confirmLink,
 
     /** Links the two by the first type that fits; with Alt, or when none does, somebody chooses. */
     async drop(target: DirectoryEntry, dropped: EntityDragPayload, altKey: boolean) {
       if (!canRelate(target, dropped)) return;
       const [type] = altKey ? [] : typesForPair(types, target.kind, dropped.kind);
-      if (!type) return setPendingLink({ target, dropped });
-      setFailure(null);
-      try {
+      if (!type) return linking.setPendingLink({ target, dropped });
+      await linking.attempt(async () => {
         await invoke('relations:create', {
           type: type.id,
           ...{ aKind: target.kind, aId: target.id, bKind: dropped.kind, bId: dropped.id },
         });
         await confirmLink(target, dropped);
-      } catch (error) {
-        setFailure(error);
-      }
+      });
     },
   };
 }

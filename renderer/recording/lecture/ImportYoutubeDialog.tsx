@@ -7,7 +7,7 @@ import { CourseChoice } from '../../parts/CourseChoice';
 import { FailureLine } from '../../parts/FailureLine';
 import { DeckReady } from '../../study/material/DeckReady';
 import dialogStyles from '../../study/material/dialogs.module.css';
-import { Button } from '../../ui/Button';
+import { Button, SubmitButton } from '../../ui/Button';
 import {
   Dialog,
   DialogContent,
@@ -135,15 +135,9 @@ export function ImportYoutubeDialog({
               />
             )}
             <DialogFooter>
-              <Button
-                type="submit"
-                variant="primary"
-                aria-disabled={!lecture.canSubmit}
-                aria-busy={isBusy}
-              >
-                {isBusy && <Icon name="refresh" className="icon-spin" />}
+              <SubmitButton canSubmit={lecture.canSubmit} isBusy={isBusy}>
                 {t(submitText(mode, isBusy, isRecording))}
-              </Button>
+              </SubmitButton>
             </DialogFooter>
           </form>
         )}

@@ -62,9 +62,9 @@ export function RecordingPanel({
   const [pending, setPending] = useState<PendingStart | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   const [picker, setPicker] = useState<'source' | 'camera' | null>(null);
-  const languageOptions = [
-    ...new Set<LanguageCode>(['auto', ...settings.languages, options.language]),
-  ];
+  const languages = new Set<LanguageCode>(['auto', ...settings.languages, options.language]);
+  /** What the form and the dialog both let one choose. */
+  const form = { options, change, languageOptions: [...languages], hasSystemAudio };
 
   const openReady = (start: PendingStart) => {
     setHasFailed(false);
@@ -145,11 +145,8 @@ export function RecordingPanel({
             youtubeCourse={youtubeCourse}
           />
           <ManualSetupForm
-            options={options}
-            change={change}
-            languageOptions={languageOptions}
+            {...form}
             choices={choices}
-            hasSystemAudio={hasSystemAudio}
             openSourcePicker={openSourcePicker}
             extractLensLabel={extractLensLabel}
             onStart={() => openReady(startOfForm(options, choices))}
@@ -170,12 +167,9 @@ export function RecordingPanel({
         <ReadyToRecordModal
           config={pending}
           changeConfig={changePending}
-          options={options}
-          change={change}
-          languageOptions={languageOptions}
+          {...form}
           sources={sources}
           cameras={cameras}
-          hasSystemAudio={hasSystemAudio}
           starting={recording.starting}
           failure={hasFailed ? (recording.startError ?? recording.micError) : null}
           onPickSource={openSourcePicker}

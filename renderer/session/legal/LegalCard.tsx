@@ -3,14 +3,13 @@ import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../../shared/contracts/transcription';
 import type { GenericArtifactItemWire } from '../../../shared/records';
 import type { TextKey } from '../../../shared/translations';
-import { formatPosition } from '../../data/format';
 import { EditableText } from '../../parts/EditableText';
 import { FailureLine } from '../../parts/FailureLine';
 import { ToolButton } from '../../parts/ToolButton';
 import { workItemStartSec } from '../../parts/workItemStartSec';
 import { cn } from '../../ui/cn';
 import { moveFocusOn } from '../../ui/focus';
-import { Icon } from '../../ui/Icon';
+import { JumpButton } from '../JumpButton';
 import { OverviewCard } from '../OverviewCard';
 import { RegenButton } from '../RegenButton';
 import styles from './legal.module.css';
@@ -141,17 +140,7 @@ export function LegalItemRow({
       <div className={styles.detail}>
         {isWork && shownWord}
         {detail && <span>{detail}</span>}
-        {startSec !== undefined && (
-          <button
-            type="button"
-            className={styles.jump}
-            title={t('session.legal.jumpToSource')}
-            onClick={() => onSeek(startSec)}
-          >
-            <Icon name="play" />
-            {formatPosition(startSec)}
-          </button>
-        )}
+        <JumpButton sec={startSec} title={t('session.legal.jumpToSource')} onSeek={onSeek} />
         {verbs.map(({ label, hint, isQuiet, takesAway = false, run }) => (
           <button
             type="button"

@@ -5,12 +5,11 @@ import { formatSec } from '../../data/format';
 import { SessionAudio } from '../../player/SessionAudio';
 import { useSessionReviewFullscreen } from '../../player/useSessionReviewFullscreen';
 import { VideoStage } from '../../player/VideoStage';
+import { useClicks } from '../../ui/clicks';
 import { Icon } from '../../ui/Icon';
 import { ErrorLine } from '../../ui/messages';
 import styles from './clip.module.css';
 import { useLectureClip } from './useLectureClip';
-
-const DOUBLE_CLICK_MS = 220;
 
 /** Plays a recording from the given second on, with what was on the screen then. */
 export function LectureClipPlayer({
@@ -25,20 +24,8 @@ export function LectureClipPlayer({
   const stage = useRef<HTMLDivElement>(null);
   const { isFullscreen, showEscHint, toggleFullscreen } = useSessionReviewFullscreen(stage);
   const toggle = () => (clock.isPlaying ? clock.pause() : clock.play());
-
-  // The first click of two must not stop what plays.
-  const click = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
-  const picture = {
-    className: styles.picture,
-    onClick() {
-      clearTimeout(click.current);
-      click.current = setTimeout(toggle, DOUBLE_CLICK_MS);
-    },
-    onDoubleClick() {
-      clearTimeout(click.current);
-      toggleFullscreen();
-    },
-  };
+  const { clicks } = useClicks(toggle, toggleFullscreen);
+  const picture = { className: styles.picture, ...clicks };
   const { videoSegment, framePath } = timeline;
   const playLabel = t(clock.isPlaying ? 'study.clip.pause' : 'study.clip.play');
   return (

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { LeagueRef } from '../../../shared/records';
 import type { TextKey } from '../../../shared/translations';
 import { invoke } from '../../data/bridge';
-import { Button } from '../../ui/Button';
+import { SubmitButton } from '../../ui/Button';
 import {
   Dialog,
   DialogContent,
@@ -127,10 +127,9 @@ function LeagueForm({ defaultName, onJoined }: FormProps) {
         <Icon name="lock" />
         {t('gamification.league.privacy')}
       </p>
-      <Button type="submit" variant="primary" disabled={!canSubmit}>
-        {isBusy && <Icon name="refresh" className="icon-spin" />}
+      <SubmitButton {...{ canSubmit, isBusy }}>
         {t(isCreating ? 'gamification.league.createCta' : 'gamification.league.joinCta')}
-      </Button>
+      </SubmitButton>
     </form>
   );
 }

@@ -8,7 +8,7 @@ import { useNavigate } from '../../data/navigation';
 import { KnownLesson } from '../../lessons/KnownLesson';
 import { CourseChoice } from '../../parts/CourseChoice';
 import { FailureLine } from '../../parts/FailureLine';
-import { Button } from '../../ui/Button';
+import { Button, SubmitButton } from '../../ui/Button';
 import {
   Dialog,
   DialogContent,
@@ -180,8 +180,7 @@ function MaterialForm({
             {t('studyYoutube.importButton')}
           </Button>
         </div>
-        <Button type="submit" variant="primary" aria-disabled={!canSubmit} aria-busy={isBusy}>
-          {isBusy && <Icon name="refresh" className="icon-spin" />}
+        <SubmitButton {...{ canSubmit, isBusy }}>
           {isBusy
             ? t(
                 mode === 'lesson'
@@ -189,7 +188,7 @@ function MaterialForm({
                   : `gamification.add.stage.${stage}`,
               )
             : t(outcome?.state === 'empty' ? 'gamification.add.tryAgain' : SUBMIT_KEYS[mode])}
-        </Button>
+        </SubmitButton>
       </DialogFooter>
     </form>
   );
