@@ -170,6 +170,8 @@ export interface WindowEvents {
   'foreign-address': [url: string];
   focus: [];
   blur: [];
+  /** Its page holds something that isn't stored yet, and stays. `close()` closes it all the same. */
+  'stays-open': [];
   closed: [];
 }
 

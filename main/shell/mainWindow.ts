@@ -1,4 +1,5 @@
 import { type AppWindow, platform } from '../../platform';
+import { tMain } from './i18n';
 
 /** Opens the window in which the user works; its page loads while this returns. */
 export function createWindow(): AppWindow {
@@ -14,6 +15,7 @@ export function createWindow(): AppWindow {
   window.on('ready-to-show', () => window.show());
   // Side windows don't keep the program running: without this one nobody could reach it any more.
   window.on('closed', platform.app.quit);
+  window.on('stays-open', () => askToLoseSound(window));
   window.on('console', ({ level, text, source, line }) => {
     console.error(`[renderer ${level}] ${text}  (${source}:${line})`);
   });
@@ -24,6 +26,26 @@ export function createWindow(): AppWindow {
     platform.system.openAddress(url).catch((error) => console.error(`[renderer] ${error}`));
   });
   return window;
+}
+
+let isAsking = false;
+
+/** The end of a recording that the disk doesn't take is in the window's memory only. */
+async function askToLoseSound(window: AppWindow): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
+  const answer = await platform.dialogs.message(
+    {
+      kind: 'question',
+      message: tMain('recording.soundUnsavedTitle'),
+      detail: tMain('recording.soundUnsavedBody'),
+      buttons: [tMain('common.cancel'), tMain('recording.closeAnyway')],
+      cancelIndex: 0,
+    },
+    window,
+  );
+  isAsking = false;
+  if (answer === 1) window.close();
 }
 
 /** With a frozen clock and without animations, pictures of the pages can be compared. */

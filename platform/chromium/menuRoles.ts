@@ -71,12 +71,15 @@ export const ROLES: Partial<Record<MenuRole, Role>> = {
   close: {
     label: { en: 'Close', nb: 'Lukk' },
     accelerator: 'CmdOrCtrl+W',
-    run: (window) => window.close(),
+    run: askToClose,
   },
   quit: {
     label: { en: 'Quit', nb: 'Avslutt' },
     accelerator: 'CmdOrCtrl+Q',
-    run: () => app.quit(),
+    run(window) {
+      window.on('closed', app.quit);
+      return askToClose(window);
+    },
   },
   help: { label: { en: 'Help', nb: 'Hjelp' }, run() {} },
 };
@@ -93,6 +96,11 @@ function edit(en: string, nb: string, keys: string, command: string): Role {
         commands: [command],
       }),
   };
+}
+
+/** As the window's own button does: a page that holds something unsaved may stay. */
+async function askToClose(window: AppWindow): Promise<void> {
+  await (await pageOf(window)).send('Page.close');
 }
 
 function zoomBy(window: AppWindow, step: number): void {

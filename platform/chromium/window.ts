@@ -111,10 +111,12 @@ export class ChromiumWindow implements AppWindow {
       console.error(`[window ${this.id}] its page has crashed and is loaded again`);
       this.reload();
     });
-    if (host.unattended)
-      session.on('Page.javascriptDialogOpening', () => {
-        session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
-      });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      const isLeaving = type === 'beforeunload';
+      if (!isLeaving && !host.unattended) return;
+      session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
+      if (isLeaving) this.emit('stays-open');
+    });
     const locale = formatLocale();
     // The browser itself knows only the few languages it was installed with.
     if (locale) session.send('Emulation.setLocaleOverride', { locale }).catch(ignore);

@@ -43,6 +43,14 @@ export function Companions() {
     if (isLost) restart(); // soon to be noticed, on whatever page
   }, [isLost, restart]);
 
+  const isUnsaved = unsaved.size > 0;
+  useEffect(() => {
+    if (!isUnsaved) return;
+    const stay = (event: BeforeUnloadEvent) => event.preventDefault();
+    window.addEventListener('beforeunload', stay);
+    return () => window.removeEventListener('beforeunload', stay);
+  }, [isUnsaved]);
+
   const pick = (sourceId: string | null) => {
     notices.closeSourcePicker();
     invoke('recording:switchSource', { sourceId }).catch(() => {});
@@ -61,7 +69,7 @@ export function Companions() {
             stop={stop}
           />
         )}
-        {unsaved.size > 0 && (
+        {isUnsaved && (
           <AlertToast
             icon="mic"
             title={t('recording.soundUnsavedTitle')}
