@@ -57,7 +57,6 @@ export interface App {
    * then. While it is just ending, this waits and takes its place.
    */
   requestSingleInstanceLock(): Promise<boolean>;
-  registerAsHandlerOf(scheme: string): boolean;
   /**
    * Starts what shows the windows, so that it is ready by the time the first one is opened. Settles
    * when the secure storage can be asked.

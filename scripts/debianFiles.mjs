@@ -16,7 +16,7 @@ const RECOMMENDED = [
   'gnome-keyring | kwalletmanager',
 ];
 
-export function controlFile({ name, version, architecture, libraries, kilobytes, brand }) {
+export function controlFile(name, { version, architecture, libraries, kilobytes, brand }) {
   return `Package: ${name}
 Version: ${version}
 Architecture: ${architecture}
@@ -45,7 +45,25 @@ exec "$program/node" "$program/dist/main/index.js" "$@"
 `;
 }
 
-export function desktopEntry({ name, label, schemes }) {
+/** What is removed can't go on: it ends as when its window is closed, so that nothing is lost. */
+export function removalScript(name) {
+  return `#!/bin/sh
+set -e
+if [ "$1" = remove ]; then
+  start-stop-daemon --stop --quiet --oknodo --exec /usr/lib/${name}/node --retry TERM/40/KILL/5
+fi
+`;
+}
+
+export function copyrightFile(name, { brand }) {
+  return `${brand.copyright}, ${brand.website}
+
+The program contains packages of others, under licenses of their own. Each lies beside its package in
+/usr/lib/${name}/, those of the windows in dist/renderer/licenses.md, and that of Node.js in node.license.
+`;
+}
+
+export function desktopEntry(name, { label, schemes }) {
   const types = ['application/x-brivana', ...schemes.map((scheme) => `x-scheme-handler/${scheme}`)];
   return `[Desktop Entry]
 Type=Application
@@ -57,7 +75,7 @@ Comment[nb]=Ta opp, transkriber og husk møter og forelesninger
 Exec=${name} %u
 Icon=${name}
 StartupWMClass=${label}
-Categories=Office;AudioVideo;Recorder;Education;
+Categories=Office;
 MimeType=${types.join(';')};
 `;
 }

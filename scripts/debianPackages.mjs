@@ -2,6 +2,7 @@ import { execFile, execFileSync } from 'node:child_process';
 import {
   chmodSync,
   cpSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -10,13 +11,21 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { nodeFileTrace } from '@vercel/nft';
 import sharp from 'sharp';
 import { build, runnerImport } from 'vite';
-import { controlFile, desktopEntry, fileTypes, launcher } from './debianFiles.mjs';
+import {
+  controlFile,
+  copyrightFile,
+  desktopEntry,
+  fileTypes,
+  launcher,
+  removalScript,
+} from './debianFiles.mjs';
+import { writeFeed } from './feed.mjs';
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const ICON_SIZES = [16, 24, 32, 48, 64, 128, 256, 512];
@@ -24,6 +33,11 @@ const ICON_SIZES = [16, 24, 32, 48, 64, 128, 256, 512];
 const FOUND_BY_PATH = ['package.json', 'cmaps', 'legacy/build/pdf.worker.mjs'].map((path) =>
   join('node_modules/pdfjs-dist', path),
 );
+const SPEECH_LICENSE = 'node_modules/nodejs-whisper/cpp/whisper.cpp/LICENSE';
+const NODE_LICENSES = [
+  join(dirname(process.execPath), '../LICENSE'),
+  '/usr/share/doc/nodejs/LICENSE',
+];
 const OTHER_PROCESSOR = process.arch === 'x64' ? 'arm64' : 'x64';
 const FOR_OTHER_COMPUTERS = new RegExp(
   `\\.(dll|dylib|exe)$|musl|macos|linux-${OTHER_PROCESSOR}\\b`,
@@ -54,13 +68,13 @@ async function buildEdition(edition, stage) {
   const settings = await buildSettings();
   const name = edition === 'orbelo' ? 'orbelo' : `orbelo-${edition}`;
   const program = join(stage, 'usr/lib', name);
-  const buildPart = (part, folder) =>
+  const buildPart = (part, folder, license = false) =>
     build({
       configFile: `vite.${part}.config.ts`,
       logLevel: 'error',
-      build: { outDir: join(program, 'dist', folder), sourcemap: false },
+      build: { outDir: join(program, 'dist', folder), sourcemap: false, license },
     });
-  await buildPart('renderer', 'renderer');
+  await buildPart('renderer', 'renderer', { fileName: 'licenses.md' });
   await buildPart('schemas', 'bridge');
   await buildPart('bridge', 'bridge');
   await buildPart('main', 'main');
@@ -91,9 +105,22 @@ async function neededFiles(builds) {
   });
   const { fileList } = await nodeFileTrace(scripts.filter((path) => path.endsWith('.js')));
   const packages = [...fileList].filter((file) => file.startsWith('node_modules/'));
-  return [...packages, ...FOUND_BY_PATH, 'resources', 'build/icon.png'].filter(
-    (file) => !FOR_OTHER_COMPUTERS.test(file),
-  );
+  const licenses = packages
+    .filter((file) => basename(file) === 'package.json')
+    .flatMap((file) => licensesIn(dirname(file)));
+  return [
+    ...packages,
+    ...licenses,
+    SPEECH_LICENSE,
+    ...FOUND_BY_PATH,
+    'resources',
+    'build/icon.png',
+  ].filter((file) => !FOR_OTHER_COMPUTERS.test(file));
+}
+
+function licensesIn(folder) {
+  const names = readdirSync(folder).filter((name) => /^(licen[cs]e|copying|notice)/i.test(name));
+  return names.map((name) => join(folder, name));
 }
 
 /** Which Debian packages hold the libraries that the programs in the package are linked with. */
@@ -111,42 +138,33 @@ function neededLibraries(files, work) {
   return said.replace('shlibs:Depends=', '');
 }
 
-async function pack({
-  edition,
-  name,
-  label,
-  version,
-  schemes,
-  brand,
-  stage,
-  program,
-  files,
-  libraries,
-}) {
+async function pack({ edition, name, stage, program, files, ...about }) {
   const write = (path, content) => {
     mkdirSync(dirname(join(stage, path)), { recursive: true });
     writeFileSync(join(stage, path), content);
+    if (String(content).startsWith('#!')) chmodSync(join(stage, path), 0o755);
   };
   for (const file of files) cpSync(file, join(program, file), { recursive: true });
   cpSync(process.execPath, join(program, 'node'));
+  cpSync(NODE_LICENSES.find(existsSync), join(program, 'node.license'));
+  const { version } = about;
   writeFileSync(join(program, 'package.json'), JSON.stringify({ name, version, type: 'module' }));
   writeFileSync(join(program, 'packaged'), '');
+
   write(`usr/bin/${name}`, launcher(name));
-  chmodSync(join(stage, 'usr/bin', name), 0o755);
-  write(`usr/share/applications/${name}.desktop`, desktopEntry({ name, label, schemes }));
+  write(`usr/share/applications/${name}.desktop`, desktopEntry(name, about));
   write(`usr/share/mime/packages/${name}.xml`, fileTypes(name));
+  write(`usr/share/doc/${name}/copyright`, copyrightFile(name, about));
   for (const size of ICON_SIZES) {
     const icon = await sharp('build/icon.png').resize(size).png().toBuffer();
     write(`usr/share/icons/hicolor/${size}x${size}/apps/${name}.png`, icon);
   }
-
   const architecture = output('dpkg', ['--print-architecture']);
   const kilobytes = Math.ceil(sizeOf(stage) / 1024);
-  write(
-    'DEBIAN/control',
-    controlFile({ name, version, architecture, libraries, kilobytes, brand }),
-  );
+  write('DEBIAN/control', controlFile(name, { ...about, architecture, kilobytes }));
+  write('DEBIAN/prerm', removalScript(name));
   settle(stage);
+
   const folder = join('out', edition === 'orbelo' ? '' : edition);
   mkdirSync(folder, { recursive: true });
   const target = join(folder, `${name}_${version}_${architecture}.deb`);
@@ -154,6 +172,7 @@ async function pack({
   const how = ['--root-owner-group', '-Zzstd', '-z9'];
   await promisify(execFile)('dpkg-deb', [...how, '--build', stage, target]);
   console.log(`${target}  ${Math.round(statSync(target).size / 1e6)} MB`);
+  await writeFeed(target);
 }
 
 function sizeOf(folder) {

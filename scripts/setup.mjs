@@ -34,6 +34,7 @@ const TEST_PROGRAMS = {
   xvfb: 'Xvfb',
   openbox: 'openbox',
   'gnome-keyring': 'gnome-keyring-daemon',
+  'desktop-file-utils': 'desktop-file-validate',
 };
 /** Tells which packages the last set-up installed. */
 const STAMP = join(ROOT, 'node_modules/.installed-packages');

@@ -4,7 +4,7 @@ import { BUILD } from '../../shared/build';
 import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
 import { scheduleLeagueReport } from '../cloud/leagues';
-import { holdArrivals, registerShareProtocol, takeSecondStart } from '../cloud/sharing/arrivals';
+import { holdArrivals, takeSecondStart } from '../cloud/sharing/arrivals';
 import { scheduleSync, startSync } from '../cloud/sync/sync';
 import { initAutoUpdater } from '../cloud/updates';
 import { allWritten } from '../core/files';
@@ -72,7 +72,6 @@ export async function startUp(): Promise<void> {
     applyGlobalRecordShortcut((await getSettings()).globalRecordShortcut),
   );
   startStudyReminders();
-  void attempt('links to lessons', registerShareProtocol);
   void attempt('startSync', startSync);
 }
 

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { Protocol } from 'devtools-protocol';
@@ -6,7 +5,8 @@ import { CAPTURE_HOST } from '../captureAddress';
 import type { Addresses, AddressRequest, AddressResponse } from '../index';
 import { PAGE_ORIGIN } from '../pageAddress';
 import type { Browser } from './browser';
-import { appFolder, bridgeScript, isPackaged } from './paths';
+import { BRIDGE_FOLDER, bridgeScript, PAGE_FOLDER, readPageFile } from './pageFiles';
+import { isPackaged } from './paths';
 
 type Respond = (request: AddressRequest) => Promise<AddressResponse>;
 
@@ -163,7 +163,7 @@ const PAGE_FILE_TYPES: Record<string, string> = {
 
 /** The page's own files as they were built, or from the development server, at the same address. */
 async function respondWithPageFile(request: AddressRequest): Promise<AddressResponse> {
-  const response = await readPageFile(request);
+  const response = await respondWithFile(request);
   if (request.path !== '' || response.status !== 200) return response;
   return { ...response, body: withBridge(String(response.body), await bridgeScript()) };
 }
@@ -188,14 +188,14 @@ function withBridge(html: string, script: string): string {
 
 const POLICY = /<meta\s+http-equiv="Content-Security-Policy"/;
 
-async function readPageFile(request: AddressRequest): Promise<AddressResponse> {
+async function respondWithFile(request: AddressRequest): Promise<AddressResponse> {
   const isBridge = request.path.startsWith('bridge/');
   const server = isPackaged ? undefined : process.env.ORBELO_DEV_SERVER;
   if (server && !isBridge) return forward(server, request);
-  const folder = join(appFolder, isBridge ? 'dist/bridge' : 'dist/renderer');
+  const folder = isBridge ? BRIDGE_FOLDER : PAGE_FOLDER;
   const name = decodeURIComponent(request.path.replace(/^bridge\//, '')) || 'index.html';
   const path = normalize(join(folder, name));
-  const body = path.startsWith(folder + sep) ? await readFile(path).catch(() => null) : null;
+  const body = path.startsWith(folder + sep) ? await readPageFile(path).catch(() => null) : null;
   if (!body) return { status: 404, headers: {}, body: 'not found' };
   const type = PAGE_FILE_TYPES[extname(path)] ?? 'application/octet-stream';
   return { status: 200, headers: { 'content-type': type, 'cache-control': 'no-cache' }, body };

@@ -7,10 +7,10 @@ import { messageOf } from '../../shared/messageOf';
 import type { App, AppEvents } from '../index';
 import { type Browser, startBrowser } from './browser';
 import { firstAddress } from './firstAddress';
-import { registerLinkHandler } from './linkHandler';
 import { preferredLanguages } from './locale';
 import { releaseLocks } from './lock';
 import { becomeOnlyInstance, takeHandOvers } from './onlyInstance';
+import { keepPageFiles } from './pageFiles';
 import { appFolder, developerSetting, isPackaged, userDataFolder } from './paths';
 import { claimProfile } from './profile';
 import { prepareSecureStorage } from './secureStorage';
@@ -58,8 +58,6 @@ export const app: App = {
     }
     return isOnlyInstance;
   },
-  registerAsHandlerOf: (scheme) =>
-    registerLinkHandler(scheme, name, [process.execPath, process.argv[1]!]),
   start() {
     startWindows().catch((error) => app.fail(messageOf(error)));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
@@ -152,8 +150,11 @@ async function startWindows(): Promise<void> {
   });
   browserEngine = (await version).product;
   removeFoldersOfKilledStarts().catch((error) => console.error(`[temporary folder] ${error}`));
+  if (isPackaged) setTimeout(() => void keepPageFiles().catch(() => {}), KEEP_AFTER_MS).unref();
 }
 
+/** The first picture comes first. */
+const KEEP_AFTER_MS = 10_000;
 const PATIENCE_MS = 5000;
 /** What the user has changed is still being written, and a disk can be slow. */
 const WRITING_MS = 30_000;

@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { START_PAGE_MESSAGE } from '../pageNames';
 import type { ShownMessage } from '../shownDialogs';
 import type { Session } from './browser';
-import { bridgeScript } from './paths';
+import { bridgeScript } from './pageFiles';
 
 const BLANK_PAGE = 'data:text/html,<title>Orbelo</title><body style="background:%230a0a0a">';
 

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -15,11 +14,6 @@ function findAppFolder(folder: string): string {
   const parent = dirname(folder);
   if (parent === folder) throw new Error('package.json is missing beside the program');
   return findAppFolder(parent);
-}
-
-/** The script that stands before the page in every window. */
-export function bridgeScript(): Promise<string> {
-  return readFile(join(appFolder, 'dist/bridge/bridge.js'), 'utf8');
 }
 
 /** Developers and tests drive the program through these; a packaged build never looks at them. */

@@ -15,7 +15,6 @@ export interface ShareLink {
 
 export type Arrival = { kind: 'share'; link: ShareLink } | { kind: 'file'; path: string };
 
-const SHARE_PROTOCOL = 'brivana';
 const SHARE_ID_RE = /^[\w-]{22}$/;
 const SHARE_SECRET_RE = /^[\w-]{16,64}$/;
 
@@ -33,12 +32,6 @@ export async function initShareDeepLinks(): Promise<boolean> {
   });
   take(lessonsFromArgv(app.args, process.cwd()));
   return true;
-}
-
-/** The system then starts the program for links. It needs a moment, so it waits for the first picture. */
-export function registerShareProtocol(): void {
-  if (platform.app.isPackaged && can('shareLinks'))
-    platform.app.registerAsHandlerOf(SHARE_PROTOCOL);
 }
 
 /** Another start hands over its arguments, and the folder in which it was called. */
