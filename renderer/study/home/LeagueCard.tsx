@@ -11,7 +11,7 @@ import { CopyButton } from '../../parts/CopyButton';
 import { FailureLine } from '../../parts/FailureLine';
 import { ToolButton } from '../../parts/ToolButton';
 import { Button } from '../../ui/Button';
-import { leadFocusTo } from '../../ui/focus';
+import { leadFocusTo, moveFocusOn } from '../../ui/focus';
 import { Icon } from '../../ui/Icon';
 import { ErrorLine } from '../../ui/messages';
 import { BadgeMedallion } from '../BadgeMedallion';
@@ -50,7 +50,11 @@ function Leagues() {
       {active ? (
         <League
           league={active}
-          onLeft={() => void show(null)}
+          onLeft={() => {
+            // The same key, held a moment too long, would leave the next league as well.
+            moveFocusOn(card.current, card.current?.querySelector('button'));
+            void show(null);
+          }}
           onJoinAnother={() => setIsDialogOpen(true)}
         >
           {leagues.length > 1 && (
@@ -152,7 +156,12 @@ function League({
         <Button variant="ghost" size="xs" onClick={onJoinAnother}>
           {t('gamification.league.joinAnother')}
         </Button>
-        <ToolButton icon="leave" title={t('gamification.league.leave')} onClick={leave} />
+        <ToolButton
+          icon="leave"
+          title={t('gamification.league.leave')}
+          // A double click would leave the next league as well.
+          onClick={({ detail }) => detail < 2 && leave()}
+        />
       </footer>
     </LedgerEntry>
   );
