@@ -2,12 +2,15 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { wavHeader } from '../main/recording/sound/wav';
+import type { invoke } from '../renderer/data/bridge';
 import { type RunningApp, sessionRow, startApp } from './app';
 import { writeLecture, writeRecording } from './lecture';
 import { makeProfile, sessionId } from './profile';
 import { type CloudService, startCloudService } from './standIn/cloud/service';
 import { installStandInModel, STAND_IN_RECOGNISER } from './standIn/recogniser';
 import { say, speechSamples } from './standIn/speech';
+
+declare const orbelo: { invoke: typeof invoke };
 
 let service: CloudService;
 let apps: RunningApp[] = [];
@@ -62,7 +65,17 @@ test('two friends race in a league, and one leaves it', async () => {
   await ada.getByRole('button', { name: 'Refresh' }).click();
   await racers.filter({ hasText: 'Kari' }).waitFor();
 
-  await kari.getByRole('button', { name: 'Leave league' }).click();
+  const own = { code: service.leagues.create('kari', 'Surfers', 'Kari'), displayName: 'Kari' };
+  await kari.evaluate((league) => orbelo.invoke('social:join', league), own);
+  await kari.getByRole('button', { name: 'Progress', exact: true }).click();
+  await kari.getByRole('button', { name: 'Study Home' }).click();
+  await kari.getByRole('button', { name: 'Tidal crew' }).click();
+  const leave = kari.getByRole('button', { name: 'Leave league' });
+  await leave.press('Enter');
+  await kari.getByRole('list', { name: 'Surfers' }).waitFor();
+  // The key was held a moment too long.
+  await kari.keyboard.press('Enter');
+  await leave.click();
   await kari.getByRole('button', { name: 'Join a league' }).waitFor();
   await expect.poll(() => service.requests).toContain('POST /v1/social/leave');
   await ada.getByRole('button', { name: 'Refresh' }).click();
