@@ -31,10 +31,10 @@ export async function initAutoUpdater(): Promise<void> {
   if (!platform.app.isPackaged && !isDevelopment) return;
   const base = updateFeedBase(isDevelopment);
   if (isDevelopment) await writeDevelopmentConfiguration(base);
-  if (isUnreachableAddress(base)) return; // asking again and again wouldn't change it
-  hasFeed = true;
   platform.updater.on(follow);
   await platform.updater.start(base);
+  if (isUnreachableAddress(base)) return; // asking again and again wouldn't change it
+  hasFeed = true;
   const look = () => void checkForUpdates().catch(() => {}); // it has become the state
   look();
   setInterval(look, CHECK_EVERY_MS).unref();
@@ -42,7 +42,10 @@ export async function initAutoUpdater(): Promise<void> {
 
 /** Its outcome is the new state. */
 export async function checkForUpdates(): Promise<void> {
-  if (!hasFeed) return fail(failure('offline', 'there is no update service for this build'));
+  if (!hasFeed) {
+    const error = failure('offline', 'there is no update service for this build');
+    return follow({ kind: 'error', error });
+  }
   applyHeaders();
   await platform.updater.check();
 }
@@ -59,7 +62,10 @@ export function downloadUpdate(): void {
  * recording goes on meanwhile, and there is a window to tell of a failure. The restart saves as any quit does.
  */
 export async function installUpdate(): Promise<void> {
-  if (state.kind === 'ready') await platform.updater.installAndRestart().catch(fail);
+  if (state.kind !== 'ready') return;
+  await platform.updater.installAndRestart().catch((error) => {
+    change({ kind: 'error', message: shortened(error) });
+  });
 }
 
 /** ORBELO_UPDATE_FEED counts in a development start only, whether or not the build is packaged. */
@@ -121,10 +127,6 @@ export function stateAfter(event: UpdaterEvent, state: UpdateState): UpdateState
 
 function shortened(error: unknown): string {
   return messageOf(error).slice(0, LONGEST_MESSAGE);
-}
-
-function fail(error: unknown): void {
-  change({ kind: 'error', message: shortened(error) });
 }
 
 function change(next: UpdateState): void {

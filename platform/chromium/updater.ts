@@ -60,10 +60,10 @@ export function createUpdater(program: Program): Updater {
       headers = value;
     },
     async check() {
-      if (installation) return; // it needs the package that a newer offer would remove
       try {
         const name = feedFileName(architecture());
         const found = newerIn(await text(blocksOf(name, AbortSignal.timeout(FEED_MS))));
+        if (installation) return; // it needs the package that a newer offer would remove
         if (!found) return tell({ kind: 'none' });
         if (offer && found.version !== offer.version) {
           download?.stop.abort();
