@@ -84,6 +84,7 @@ export async function downloadCudaPack(): Promise<void> {
   } catch (problem) {
     await removeUnfinished().catch(() => {});
     const error = cancel.signal.aborted ? 'cancelled' : messageOf(problem);
+    console.error(`[cuda-pack] ${error}`);
     reports.tell({ phase: 'downloading', ...progress, finished: { ok: false, error } });
     throw problem;
   } finally {

@@ -6,7 +6,7 @@ import { messageOf } from '../../shared/messageOf';
 import { invoke, subscribe } from '../data/bridge';
 import { formatNumber } from '../data/i18n';
 import { patchSettings, useSettings } from '../data/settings';
-import { type Notice, NoticeCard } from './NoticeCard';
+import { failureNotice, type Notice, NoticeCard } from './NoticeCard';
 
 type State =
   | { kind: 'hidden' | 'offer' | 'installing' | 'done' }
@@ -94,9 +94,7 @@ export function CudaOfferBanner() {
       case 'failed':
         return {
           kind,
-          mark: 'alert',
-          title: t('cuda.failed'),
-          error: state.error,
+          ...failureNotice(state.error, 'cuda.failed', t),
           main: { text: t('cuda.retry'), press: download },
           other: notNow,
         };

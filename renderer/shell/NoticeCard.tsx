@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { useRef } from 'react';
-import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
+import type { TextKey } from '../../shared/translations';
 import { explain } from '../data/failures';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
@@ -15,13 +15,27 @@ export interface Notice {
   mark?: 'check' | 'alert';
   title: string;
   text?: string;
-  /** What went wrong, in the words of the main process. */
+  /** What went wrong, in the program's own words. */
   error?: string;
   /** From 0 to 1; null while nobody knows how much there is to do. */
   progress?: number | null;
   main?: NoticeButton;
   /** The way out. */
   other?: NoticeButton;
+}
+
+/**
+ * What a card says of a failure: a sentence of its own where there is one, else `otherwise`, which speaks
+ * of the connection.
+ */
+export function failureNotice(
+  error: string,
+  otherwise: TextKey,
+  t: TFunction,
+): Pick<Notice, 'mark' | 'title' | 'error'> {
+  const { sentence } = explain(error);
+  const title = t(sentence && codeOf(error) !== 'offline' ? sentence : otherwise);
+  return { mark: 'alert', title, ...(!sentence && { error }) };
 }
 
 interface NoticeButton {
@@ -33,11 +47,9 @@ const LONGEST_REASON = 160;
 
 /** A card in the corner of the window, over any page: what Orbelo offers to fetch, and how far it is. */
 export function NoticeCard({ notice }: { notice: Notice | null }) {
-  const { t } = useTranslation();
   const spoken = useRef(notice);
   if (spoken.current?.kind !== notice?.kind) spoken.current = notice;
   const { mark, title, text, error, progress, main, other } = notice ?? {};
-  const reason = error && reasonOf(error, t);
   // Only what changes in a region that was there before is read aloud, so an empty one stays.
   return (
     <section className={notice ? cn('toast', styles.card) : styles.none} data-mark={mark}>
@@ -56,7 +68,7 @@ export function NoticeCard({ notice }: { notice: Notice | null }) {
           </h2>
         )}
         {text && <p>{text}</p>}
-        {reason && <p title={error}>{shortened(reason)}</p>}
+        {error && <p title={error}>{shortened(error)}</p>}
       </div>
       {title && progress !== undefined && <Progress part={progress} label={title} />}
       {(main || other) && (
@@ -75,12 +87,6 @@ export function NoticeCard({ notice }: { notice: Notice | null }) {
       )}
     </section>
   );
-}
-
-function reasonOf(error: string, t: TFunction): string {
-  const { sentence, details } = explain(error);
-  const isInTitle = ['offline', 'download-damaged'].includes(codeOf(error) ?? '');
-  return sentence && !isInTitle ? t(sentence) : details;
 }
 
 function shortened(text: string): string {

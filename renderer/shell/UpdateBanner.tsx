@@ -2,14 +2,13 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../shared/failures';
 import type { UpdateState } from '../../shared/records';
-import { explain } from '../data/failures';
 import {
   downloadUpdate,
   installUpdate,
   useIsInstalling,
   useUpdateState,
 } from '../data/useUpdateState';
-import { type Notice, NoticeCard } from './NoticeCard';
+import { failureNotice, type Notice, NoticeCard } from './NoticeCard';
 
 /** Says that there is a newer version, and fetches and installs it, each only when the user asks. */
 export function UpdateBanner() {
@@ -42,7 +41,9 @@ export function UpdateBanner() {
         return { kind, title, progress: percent / 100 };
       }
       case 'ready':
-        if (isInstalling) return { kind, title: t('update.installing'), progress: null };
+        if (isInstalling) {
+          return { kind: 'installing', title: t('update.installing'), progress: null };
+        }
         return {
           kind,
           title: t('update.ready', { version: state.version }),
@@ -50,20 +51,15 @@ export function UpdateBanner() {
           main: { text: t('update.install'), press: installUpdate },
           other: later,
         };
-      case 'error': {
-        const { sentence } = explain(state.message);
+      case 'error':
         // Orbelo looked by itself, so nobody waits for it; a start without a network is no news.
-        if (sentence && before.current === 'idle') return null;
-        const isOffline = codeOf(state.message) === 'offline';
+        if (codeOf(state.message) && before.current === 'idle') return null;
         return {
           kind,
-          mark: 'alert',
-          title: t(sentence && !isOffline ? sentence : 'update.failed'),
-          error: sentence ? undefined : state.message,
+          ...failureNotice(state.message, 'update.failed', t),
           main: retry,
           other: later,
         };
-      }
     }
   }
 }
