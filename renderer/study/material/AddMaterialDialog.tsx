@@ -1,5 +1,6 @@
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { can } from '../../../shared/editions';
 import { codeOf } from '../../../shared/failures';
 import type { TextKey } from '../../../shared/translations';
 import { fileNameOf } from '../../data/format';
@@ -267,7 +268,7 @@ function NoLanguageModel({ onLeave }: { onLeave: () => void }) {
   return (
     <div className={styles.notice} role="alert">
       <b>{t('gamification.add.noLlmTitle')}</b>
-      <p>{t('gamification.add.noLlmBody')}</p>
+      <p>{t(can('cloudAi') ? 'gamification.add.noLlmBody' : 'ai.setup.help')}</p>
       <Button
         onClick={() => {
           onLeave();
