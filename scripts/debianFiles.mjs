@@ -93,3 +93,22 @@ export function fileTypes(name) {
 </mime-info>
 `;
 }
+
+/** What the system says when it asks for the password before an update. */
+export function updateQuestion(name, { label }) {
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<policyconfig>
+  <action id="${name}.install-update">
+    <message>Type your password to install the new version of ${label}</message>
+    <message xml:lang="nb">Skriv passordet ditt for å installere den nye versjonen av ${label}</message>
+    <icon_name>${name}</icon_name>
+    <defaults>
+      <allow_any>auth_admin</allow_any>
+      <allow_inactive>auth_admin</allow_inactive>
+      <allow_active>auth_admin</allow_active>
+    </defaults>
+    <annotate key="org.freedesktop.policykit.exec.path">/usr/lib/${name}/resources/linux-helper/install-update</annotate>
+  </action>
+</policyconfig>
+`;
+}

@@ -24,6 +24,7 @@ import {
   fileTypes,
   launcher,
   removalScript,
+  updateQuestion,
 } from './debianFiles.mjs';
 import { writeFeed } from './feed.mjs';
 
@@ -154,6 +155,7 @@ async function pack({ edition, name, stage, program, files, ...about }) {
   write(`usr/bin/${name}`, launcher(name));
   write(`usr/share/applications/${name}.desktop`, desktopEntry(name, about));
   write(`usr/share/mime/packages/${name}.xml`, fileTypes(name));
+  write(`usr/share/polkit-1/actions/${name}.policy`, updateQuestion(name, about));
   write(`usr/share/doc/${name}/copyright`, copyrightFile(name, about));
   for (const size of ICON_SIZES) {
     const icon = await sharp('build/icon.png').resize(size).png().toBuffer();
