@@ -55,6 +55,7 @@ export async function startVideoSite(): Promise<VideoSite> {
 function captions(language: string): string {
   return JSON.stringify({
     events: [
+      null,
       { tStartMs: 0, dDurationMs: 9000 },
       {
         tStartMs: 1000,

@@ -41,20 +41,24 @@ function withoutRegion(code: string): string {
 
 /** Reads a caption file: JSON, or the XML that some tracks come as. */
 export function parseCaptions(body: string): Passage[] {
+  if (/^\s*<(?:!doctype )?html/i.test(body)) throw new Error('a web page in place of captions');
   return body.trimStart().startsWith('{') ? parseJson3(body) : parseTimedtextXml(body);
 }
 
+/** Anything may be missing, or be something else. */
 interface Json3 {
-  events?: { tStartMs?: unknown; dDurationMs?: number; segs?: { utf8?: string }[] }[];
+  events?: ({ tStartMs?: unknown; dDurationMs?: unknown; segs?: Segment[] | null } | null)[] | null;
 }
+type Segment = { utf8?: string } | null;
 
 function parseJson3(body: string): Passage[] {
-  const { events = [] }: Json3 = JSON.parse(body);
-  return events.flatMap(({ tStartMs, dDurationMs, segs = [] }) =>
-    typeof tStartMs === 'number'
-      ? toPassage(tStartMs, dDurationMs, segs.map(({ utf8 = '' }) => utf8).join(''))
-      : [],
-  );
+  const { events }: Json3 = JSON.parse(body);
+  return (events ?? []).flatMap((event) => {
+    const { tStartMs, dDurationMs, segs } = event ?? {};
+    if (typeof tStartMs !== 'number') return [];
+    const text = (segs ?? []).map((segment) => segment?.utf8 ?? '').join('');
+    return toPassage(tStartMs, typeof dDurationMs === 'number' ? dDurationMs : undefined, text);
+  });
 }
 
 function parseTimedtextXml(xml: string): Passage[] {

@@ -14,7 +14,10 @@ import {
   writeStudySession,
 } from './studySessions';
 
+/** For all that is asked about a video together, and for its captions. */
 const TIMEOUT_MS = 30_000;
+/** The captions of a whole day are shorter. */
+const LONGEST_ANSWER = 32 * 1024 ** 2;
 const ATTEMPTS = 2;
 
 /** The site tells its own apps about a video; some videos only one of them. */
@@ -104,10 +107,11 @@ async function askPlayer(
   videoId: string,
   isWanted: (answer: PlayerAnswer) => boolean,
 ): Promise<PlayerAnswer> {
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
   let playable: PlayerAnswer | undefined;
   for (const { client, userAgent } of CLIENTS) {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      const answer = await askPlayerOnce(videoId, client, userAgent);
+      const answer = await askPlayerOnce(videoId, client, userAgent, signal);
       const status = answer?.playabilityStatus?.status ?? 'OK';
       if (status !== 'OK') console.error(`[youtube] ${client.clientName} playability: ${status}`);
       if (!answer || status !== 'OK') continue;
@@ -124,6 +128,7 @@ async function askPlayerOnce(
   videoId: string,
   client: (typeof CLIENTS)[number]['client'],
   userAgent: string,
+  signal: AbortSignal,
 ): Promise<PlayerAnswer | null> {
   const site = process.env.ORBELO_VIDEO_SITE || BUILD.videoSite;
   try {
@@ -131,9 +136,9 @@ async function askPlayerOnce(
       method: 'POST',
       headers: { 'content-type': 'application/json', 'user-agent': userAgent },
       body: JSON.stringify({ context: { client }, videoId }),
-      signal: AbortSignal.timeout(TIMEOUT_MS),
+      signal,
     });
-    if (response.ok) return (await response.json()) as PlayerAnswer;
+    if (response.ok) return JSON.parse(await readText(response));
     console.error(`[youtube] ${client.clientName} player status ${response.status}`);
   } catch (error) {
     console.error(`[youtube] ${client.clientName} player request failed: ${messageOf(error)}`);
@@ -149,9 +154,21 @@ async function fetchCaptions(baseUrl: string): Promise<Passage[]> {
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     if (!response.ok) throw new Error(`status ${response.status}`);
-    return parseCaptions(await response.text());
+    return parseCaptions(await readText(response));
   } catch (error) {
     console.error(`[youtube] caption request failed: ${messageOf(error)}`);
     throw failure('youtube-fetch-failed', messageOf(error));
   }
+}
+
+/** An answer that doesn't end would fill the memory. */
+async function readText(response: Response): Promise<string> {
+  const pieces: Uint8Array[] = [];
+  let bytes = 0;
+  for await (const piece of response.body ?? []) {
+    bytes += piece.length;
+    if (bytes > LONGEST_ANSWER) throw new Error('the answer does not end');
+    pieces.push(piece);
+  }
+  return new TextDecoder().decode(Buffer.concat(pieces));
 }
