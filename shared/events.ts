@@ -166,6 +166,8 @@ export const events = {
     // The user seems to share another window.
     sharing: z.boolean().optional(),
   }),
+  /** The computer's sound or the video can't be written, or can be again: what waited is there then. */
+  'recording:unwritten': z.object({ active: z.boolean() }),
   /** To the hidden capture window only. */
   'capture:command': CaptureCommand,
   'quickRecord:start': z.object({

@@ -1,5 +1,6 @@
 import type { Crop } from '../../shared/contracts/recording';
 import type { CaptureQuality, LanguageCode } from '../../shared/settings';
+import { emitEvent } from '../core/ipc';
 import { claimSession } from '../store/sessionUse';
 import type { ResolvedSource } from './capture/captureSources';
 import type { RecordingClock } from './recordingClock';
@@ -51,4 +52,15 @@ export function setActiveRecording(recording: ActiveRecording | null): void {
   letGo();
   letGo = recording ? claimSession(recording.sessionId, 'recording') : () => {};
   active = recording;
+}
+
+const unwritten = new Set<'sound' | 'video'>();
+
+/** Tells the windows when parts of the recording can't be written, as on a full disk, and when all can again. */
+export function noteWrite(part: 'sound' | 'video', isWritten: boolean): void {
+  const before = unwritten.size > 0;
+  if (isWritten) unwritten.delete(part);
+  else unwritten.add(part);
+  const active = unwritten.size > 0;
+  if (active !== before) emitEvent('recording:unwritten', { active });
 }

@@ -13,12 +13,16 @@ export interface CaptureNotices {
   refreshSources(): Promise<void>;
   openSourcePicker(): Promise<void>;
   closeSourcePicker(): void;
+  /** The disk takes no more of the computer's sound or the video. */
+  isUnwritten: boolean;
+  dismissUnwritten(): void;
 }
 
 export function useCaptureNotices(): CaptureNotices {
   const [sourcePrompt, setSourcePrompt] = useState<CaptureNotices['sourcePrompt']>(null);
   const [sourcePickerOpen, setSourcePickerOpen] = useState(false);
   const [sources, setSources] = useState<CaptureSource[]>([]);
+  const [isUnwritten, setIsUnwritten] = useState(false);
 
   useEffect(
     () =>
@@ -27,6 +31,7 @@ export function useCaptureNotices(): CaptureNotices {
       }),
     [],
   );
+  useEffect(() => subscribe('recording:unwritten', ({ active }) => setIsUnwritten(active)), []);
 
   const refreshSources = useCallback(async () => {
     try {
@@ -47,5 +52,7 @@ export function useCaptureNotices(): CaptureNotices {
       setSourcePickerOpen(true);
     },
     closeSourcePicker: () => setSourcePickerOpen(false),
+    isUnwritten,
+    dismissUnwritten: () => setIsUnwritten(false),
   };
 }

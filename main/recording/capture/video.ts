@@ -4,6 +4,7 @@ import { basename, extname, join } from 'node:path';
 import { VideoManifest, type VideoSegment } from '../../../shared/sessionFiles';
 import { atomicWriteFile } from '../../core/files';
 import { sessionDir } from '../../store/foundations';
+import { noteWrite } from '../activeRecording';
 import { openVideoHelper, type VideoHelper } from './videoHelper';
 
 /** The recorder's last bytes come after it was told to stop: on a busy computer the first ones, too. */
@@ -224,9 +225,13 @@ function allClosed(current: VideoRecording): Promise<void> {
 }
 
 function queueWrite(current: VideoRecording, write: () => Promise<void>): void {
-  current.writes = current.writes.then(write).catch((error) => {
-    console.error(`[video] write failed for ${current.sessionId}: ${error}`);
-  });
+  current.writes = current.writes.then(write).then(
+    () => noteWrite('video', true),
+    (error) => {
+      console.error(`[video] write failed for ${current.sessionId}: ${error}`);
+      noteWrite('video', false);
+    },
+  );
 }
 
 function recordingOf(sessionId: string): VideoRecording | null {

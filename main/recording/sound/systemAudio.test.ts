@@ -62,7 +62,7 @@ test('a capture that cannot begin says why', async () => {
 });
 
 test.runIf(existsSync('/dev/full'))(
-  'a full disk costs only the chunk it has no room for',
+  'a chunk for which the disk has no room waits until it has',
   async () => {
     await writeSession('s4');
     await playing(12);
@@ -73,9 +73,6 @@ test.runIf(existsSync('/dev/full'))(
       return 0;
     });
     const chunks = await listChunks('s4', 'system');
-    expect(chunks.map(({ index, startSec }) => [index, startSec])).toEqual([
-      [0, 0],
-      [2, 10],
-    ]);
+    expect(chunks.map(({ bytes }) => (bytes - 44) / 32000)).toEqual([5, 5, 2]);
   },
 );

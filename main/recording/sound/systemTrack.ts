@@ -1,12 +1,16 @@
 import { mkdir } from 'node:fs/promises';
+import { messageOf } from '../../../shared/messageOf';
 import { trackDir } from '../../store/sessionFolder';
 import { captureLog } from '../../store/sessions';
+import { noteWrite } from '../activeRecording';
 import { CHUNK_SAMPLES, chunkPath, listChunks, writeChunkFile } from './chunks';
 import { BYTES_PER_SEC, SAMPLE_RATE, wavHeader, wavSeconds } from './wav';
 
 const CHUNK_BYTES = CHUNK_SAMPLES * 2;
 /** The track may end this much before the recording without being filled up. */
 const LAG_ALLOWED_SEC = 0.5;
+/** Half an hour in which the user can make room. */
+const MOST_UNWRITTEN = 360;
 
 export interface SystemTrack {
   add(block: Buffer): Promise<void>;
@@ -29,17 +33,26 @@ export async function openSystemTrack(
   let writtenBytes = last ? sampleBytes(last.startSec + wavSeconds(last.bytes)) : 0;
   let waiting = Buffer.alloc(0);
   let halfSample = Buffer.alloc(0);
+  /** Chunks for which the disk had no room; they are tried again with each that follows. */
+  const unwritten: { path: string; wav: Buffer }[] = [];
 
   async function writeChunk(bytes: number): Promise<void> {
     const chunk = waiting.subarray(0, bytes);
     waiting = waiting.subarray(bytes);
     writtenBytes += bytes;
     const path = chunkPath(sessionId, 'system', nextIndex++);
-    // A full disk costs this chunk, not all that the computer plays later.
-    await writeChunkFile(path, Buffer.concat([wavHeader(bytes), chunk])).catch((error) => {
-      console.error(`[recording] system audio: ${error.message}`);
-      captureLog(sessionId, `system audio: ${error.message}`);
-    });
+    unwritten.push({ path, wav: Buffer.concat([wavHeader(bytes), chunk]) });
+    if (unwritten.length > MOST_UNWRITTEN) unwritten.shift();
+    try {
+      for (; unwritten[0]; unwritten.shift()) {
+        await writeChunkFile(unwritten[0].path, unwritten[0].wav);
+      }
+      noteWrite('sound', true);
+    } catch (error) {
+      console.error(`[recording] system audio: ${messageOf(error)}`);
+      captureLog(sessionId, `system audio: ${messageOf(error)}`);
+      noteWrite('sound', false);
+    }
   }
 
   async function append(samples: Buffer): Promise<void> {

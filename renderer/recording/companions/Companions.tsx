@@ -76,6 +76,17 @@ export function Companions() {
             text={t('recording.soundUnsavedBody')}
           />
         )}
+        {notices.isUnwritten && (
+          <AlertToast
+            icon="alert"
+            title={t('recording.unwrittenTitle')}
+            text={t('recording.unwrittenBody')}
+          >
+            <Button variant="ghost" size="sm" onClick={notices.dismissUnwritten}>
+              {t('recording.dismiss')}
+            </Button>
+          </AlertToast>
+        )}
         {notices.videoMissing && (
           <AlertToast
             icon="video"
