@@ -145,7 +145,7 @@ function whyNotOnPhone(
 ): TextKey | null {
   if (!enabled) return 'session.sendToPhone.syncOff';
   if (isSignedOut) return 'settings.sync.signedOut';
-  return hasFailed ? 'share.incoming.errorNetwork' : null;
+  return hasFailed ? 'settings.sync.failed' : null;
 }
 
 function WhyDialog({
