@@ -601,6 +601,21 @@ export function mergeGamificationProfiles(
   };
 }
 
+/**
+ * Puts the counts of the other profile's day and week in the place of those of another date. Where the
+ * clocks differ, or around midnight, one device's today is the other's yesterday.
+ */
+export function withDateOf(
+  profile: GamificationProfile,
+  { todayStats, quests, weekStats }: GamificationProfile,
+): GamificationProfile {
+  return {
+    ...profile,
+    ...(profile.todayStats.day !== todayStats.day && { todayStats, quests }),
+    ...(profile.weekStats.week !== weekStats.week && { weekStats }),
+  };
+}
+
 /** On the same day, more has been done in the one that has earned more. */
 function isAhead(a: GamificationProfile, b: GamificationProfile): boolean {
   if (freshness(a) !== freshness(b)) return freshness(a) > freshness(b);

@@ -77,4 +77,10 @@ test('an older profile from elsewhere changes nothing', async () => {
     profile: { totalXp: 500, streak: { current: 1 } },
     changed: true,
   });
+  // On the other side of midnight a day has begun that isn't today here.
+  const tomorrow = { ...defaultProfile('2026-01-02'), totalXp: 600 };
+  const streak = { ...profile.streak, lastStudyDay: '2026-01-02' };
+  expect(await applyRemoteProfile({ ...tomorrow, streak })).toMatchObject({
+    profile: { totalXp: 600, streak, todayStats: profile.todayStats, quests: profile.quests },
+  });
 });

@@ -12,6 +12,7 @@ import {
   mergeGamificationProfiles,
   rolloverProfile,
   type StudyEvent,
+  withDateOf,
 } from '../../shared/gamification';
 import { emitEvent } from '../core/ipc';
 import { createListeners } from '../core/listeners';
@@ -82,7 +83,7 @@ export async function applyRemoteProfile(
 ): Promise<{ profile: GamificationProfile; changed: boolean }> {
   let changed = false;
   const profile = await changeProfile((current) => {
-    const merged = mergeGamificationProfiles(current, remote);
+    const merged = withDateOf(mergeGamificationProfiles(current, remote), current);
     changed = JSON.stringify(merged) !== JSON.stringify(current);
     return changed ? merged : undefined;
   });

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { GamificationProfile } from '../../../shared/gamification';
+import { GamificationProfile, withDateOf } from '../../../shared/gamification';
 import { FolderQuizAttemptWire, QuizAttemptWire } from '../../../shared/records';
 import { isMissing } from '../../core/files';
 import { emitEvent } from '../../core/ipc';
@@ -45,7 +45,7 @@ async function applyProfile(item: SyncItem): Promise<void> {
   const { data: sent } = GamificationProfile.safeParse(item.data);
   if (!sent) return;
   const { profile } = await applyRemoteProfile(sent);
-  if (!isDeepStrictEqual(profile, sent)) await sendAgain(item);
+  if (!isDeepStrictEqual(withDateOf(profile, sent), sent)) await sendAgain(item);
 }
 
 /** Rates the matching cards as well. Its XP comes with the phone's profile. */
