@@ -101,12 +101,13 @@ test('a newer version is offered, fetched, refused when it was changed on the wa
     60_000,
   );
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const [window] = browser.contexts()[0]!.pages();
-  await sessionRow(window!, 'Budget').waitFor();
-  await window!.getByRole('button', { name: 'Settings', exact: true }).click();
-  await window!.getByRole('definition').getByText('0.2.0').waitFor();
-  expect(await readdir(userData)).not.toContain('updates');
-  await window!.close();
+  const context = browser.contexts()[0]!;
+  const window = context.pages()[0] ?? (await context.waitForEvent('page'));
+  await sessionRow(window, 'Budget').waitFor();
+  await window.getByRole('button', { name: 'Settings', exact: true }).click();
+  await window.getByRole('definition').getByText('0.2.0').waitFor();
+  await expect.poll(() => readdir(userData)).not.toContain('updates');
+  await window.close();
 });
 
 /** What is installed of one version, but for the parts that don't change. */
