@@ -48,14 +48,18 @@ test('a recording loses nothing to a full folder, and is read once the missing m
     await rm(mic, { recursive: true, force: true });
     await writeFile(mic, '');
     await page.getByRole('alert').waitFor();
+    // Closing would lose it. Whoever listens here lets the program answer the browser's own question.
+    page.on('dialog', () => {});
+    const tryToClose = async () => {
+      await page.keyboard.press('Control+W');
+      await page.getByRole('button', { name: 'Close anyway' }).waitFor();
+      await page.keyboard.press('Escape');
+    };
+    await tryToClose();
     await page.getByRole('button', { name: 'Stop', exact: true }).click();
     const unsaved = page.getByText("The end of the recording isn't saved yet");
     await unsaved.waitFor();
-    // Closing would lose it. Whoever listens here lets the program answer the browser's own question.
-    page.on('dialog', () => {});
-    await page.keyboard.press('Control+W');
-    await page.getByRole('button', { name: 'Close anyway' }).waitFor();
-    await page.keyboard.press('Escape');
+    await tryToClose();
     await rm(mic);
     await mkdir(mic);
     await unsaved.waitFor({ state: 'detached' });

@@ -34,7 +34,7 @@ let isAsking = false;
 async function askToLoseSound(window: AppWindow): Promise<void> {
   if (isAsking) return;
   isAsking = true;
-  const answer = await platform.dialogs.message(
+  const question = platform.dialogs.message(
     {
       kind: 'question',
       message: tMain('recording.soundUnsavedTitle'),
@@ -44,7 +44,9 @@ async function askToLoseSound(window: AppWindow): Promise<void> {
     },
     window,
   );
-  isAsking = false;
+  const answer = await question.finally(() => {
+    isAsking = false;
+  });
   if (answer === 1) window.close();
 }
 

@@ -272,7 +272,10 @@ export function useMicCapture({
     const { mediaDevices } = navigator;
     const onChange = () => void refreshDevices();
     // A reload takes the page away without a word to its components: what there is goes out now.
-    const onLeave = () => live.current && flushChunk(live.current);
+    const onLeave = (event: BeforeUnloadEvent) => {
+      if (live.current) flushChunk(live.current);
+      if (unwritten.current.length > 0) event.preventDefault(); // the user is asked
+    };
     mediaDevices.addEventListener('devicechange', onChange);
     window.addEventListener('beforeunload', onLeave);
     return () => {
