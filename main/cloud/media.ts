@@ -61,7 +61,9 @@ async function startUpload(sessionId: string): Promise<Upload> {
   tell({ ...IDLE, percent: 0 });
   try {
     const done = await upload(sessionId, (percent) => {
-      if (getUploadState(sessionId).percent !== percent) tell({ ...IDLE, percent });
+      // Some may still go out after the service has refused the rest.
+      const isNews = running.has(sessionId) && getUploadState(sessionId).percent !== percent;
+      if (isNews) tell({ ...IDLE, percent });
     });
     tell(IDLE);
     return done;
