@@ -52,7 +52,7 @@ export function PeoplePage() {
       </header>
       {Boolean(failure) && <FailureLine of={failure} />}
 
-      <div className={cn(styles.page, isCollapsed && styles.wide)}>
+      <div className={cn('margin-line', styles.page, isCollapsed && styles.wide)}>
         <div>
           {selected && (
             <div className={styles.filterLine}>

@@ -81,7 +81,7 @@ export function RecordPage({
       {error && <FailureLine of={error} otherwise={notFound} />}
       {Boolean(failure) && <FailureLine of={failure} />}
       {profile && !error && (
-        <div className={styles.ledger}>
+        <div className={cn('margin-line', styles.ledger)}>
           <RecordHead entry={profile.entry} isOver={isOver} onChanged={showChange} />
           <RelationsPanel
             // What was folded or being linked belongs to another record.

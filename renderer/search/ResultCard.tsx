@@ -10,7 +10,7 @@ import styles from './search.module.css';
 export function ResultList({ results, query }: { results: SearchResult[]; query: string }) {
   const { openSession } = useNavigate();
   return (
-    <div className={styles.results}>
+    <div className={cn('margin-line', styles.results)}>
       {results.map((result) => (
         <ResultCard
           key={result.sessionId}

@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Session } from '../../shared/session';
 import { formatSec } from '../data/format';
 import { formatDate } from '../data/i18n';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import styles from './PipelinePhases.module.css';
-import type { SessionActions, SessionPageState } from './page';
+import type { PipelineProps, SessionPageState } from './page';
 import type { Phase, PhaseRun } from './pipelineRun';
 import { Choice, StopButton, TranscribeChoices } from './TranscribeControls';
 import { TranscribeErrorBlock } from './TranscribeErrorBlock';
@@ -20,13 +19,7 @@ export function PipelinePhases({
   actions,
   artifactTypeIds,
   hasBothTracks,
-}: {
-  session: Session;
-  art: SessionPageState;
-  actions: SessionActions;
-  artifactTypeIds: string[] | null;
-  hasBothTracks: boolean;
-}) {
+}: PipelineProps) {
   const { t } = useTranslation();
   const { phases, run, isBusy, start } = usePhases(session, art, actions, artifactTypeIds);
   const [firstKey, setFirstKey] = useState('transcribe');

@@ -1,14 +1,13 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
-import type { Session } from '../../shared/session';
 import { formatSec } from '../data/format';
 import { useSettings } from '../data/settings';
 import { NeedsSpeechModel } from '../parts/ModelDownload';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Progress } from '../ui/messages';
-import type { SessionActions, SessionPageState } from './page';
+import type { PipelineProps } from './page';
 import { StopButton, TranscribeChoices } from './TranscribeControls';
 import { TranscribeErrorBlock } from './TranscribeErrorBlock';
 import styles from './TranscriptionBar.module.css';
@@ -26,13 +25,7 @@ export function TranscriptionBar({
   actions,
   artifactTypeIds,
   hasBothTracks,
-}: {
-  session: Session;
-  art: SessionPageState;
-  actions: SessionActions;
-  artifactTypeIds: string[] | null;
-  hasBothTracks: boolean;
-}) {
+}: PipelineProps) {
   const { t } = useTranslation();
   const { phases, start } = usePhases(session, art, actions, artifactTypeIds);
   const { summarize = true } = useSettings().recordingAutoPipeline ?? {};

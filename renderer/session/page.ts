@@ -182,6 +182,16 @@ export interface OverviewProps {
   children: ReactNode;
 }
 
+/** What brings a recording to its finished notes is given. */
+export interface PipelineProps {
+  session: Session;
+  art: SessionPageState;
+  actions: SessionActions;
+  /** What the lens of the reading on show asks for; null when nobody knows. */
+  artifactTypeIds: string[] | null;
+  hasBothTracks: boolean;
+}
+
 export interface DerivedSessionView {
   canTranscribe: boolean;
   /** Recorded time, without pauses. */

@@ -5,6 +5,7 @@ import type { TextKey } from '../../shared/translations';
 import { usePlace } from '../data/navigation';
 import { rereadSettings } from '../data/settings';
 import { ShareMineSection } from '../lessons/ShareMineSection';
+import { cn } from '../ui/cn';
 import { AboutSection } from './AboutSection';
 import { AiProviderSection } from './AiProviderSection';
 import { AppearanceSection } from './AppearanceSection';
@@ -80,7 +81,7 @@ export function SettingsPage() {
           </a>
         ))}
       </nav>
-      <div ref={chapters} className={styles.chapters}>
+      <div ref={chapters} className={cn('margin-line', styles.chapters)}>
         <AppearanceSection />
         <OwnerPersonSection />
         <ProductModeSection />

@@ -11,6 +11,7 @@ import { useSpeechModelDownload } from '../data/modelDownloads';
 import { writeActiveSpace } from '../data/space';
 import { BrandWordmark } from '../parts/Brand';
 import { FailureLine } from '../parts/FailureLine';
+import { cn } from '../ui/cn';
 import { AiStep } from './AiStep';
 import {
   DEFAULT_OLLAMA_MODEL,
@@ -110,7 +111,7 @@ function Wizard({ languages, installedModels, onDone }: Computer & SetupWizardPr
   const study = useCase === 'study';
   return (
     <main className={styles.wizard}>
-      <div className={styles.page}>
+      <div className={cn('margin-line', styles.page)}>
         <BrandWordmark brand={study ? 'brivana' : 'orbelo'} />
         <h1>{t(study ? 'setup.welcomeTitleStudy' : 'setup.welcomeTitle')}</h1>
         <p className={styles.subtitle}>

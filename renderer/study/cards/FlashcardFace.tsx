@@ -57,7 +57,7 @@ export function FlashcardFace({
       }}
       onKeyDown={({ key, currentTarget }) => {
         const step = { ArrowDown: SCROLL_PX, ArrowUp: -SCROLL_PX }[key];
-        const [text] = currentTarget.querySelectorAll(`span:not([inert]) > .${styles.lined}`);
+        const [text] = currentTarget.querySelectorAll('span:not([inert]) > .ruled');
         if (step) text?.scrollBy({ top: step });
       }}
       {...props}
@@ -65,7 +65,7 @@ export function FlashcardFace({
       <span className={styles.stage}>
         <Side isUp={!flipped} className={styles.front}>
           <Eyebrow label={t('session.readings.question')} source={source} />
-          <span className={styles.lined}>
+          <span className={cn('ruled', styles.lined)}>
             <span className={styles.said}>
               <CardText text={front} />
               {frontMedia}
@@ -75,7 +75,7 @@ export function FlashcardFace({
         </Side>
         <Side isUp={flipped} className={styles.back}>
           <Eyebrow label={t('session.readings.answer')} source={source} accent />
-          <span className={styles.lined}>
+          <span className={cn('ruled', styles.lined)}>
             <span className={styles.said}>
               <CardText text={back} />
               {note?.trim() && <span className={styles.note}>{note}</span>}

@@ -3,6 +3,7 @@ import type { ConceptMastery, StudyQueue } from '../../../shared/contracts/study
 import { invoke } from '../../data/bridge';
 import type { Changes } from '../../data/sessionsBus';
 import { useLoaded } from '../../data/useLoaded';
+import { cn } from '../../ui/cn';
 import { type Bucket, bucketsOf, strongest, weakest } from './course';
 import styles from './course.module.css';
 
@@ -41,7 +42,7 @@ export function FolderMasteryCard({
       <h2>{t('folder.mastery.title')}</h2>
       {hasCards && <Buckets counts={counts} onReview={onReview} />}
       {concepts.length > 0 && (
-        <div className={styles.concepts}>
+        <div className={cn('margin-line', styles.concepts)}>
           <ConceptList
             title={t('folder.mastery.needsWork')}
             items={weakest(concepts)}

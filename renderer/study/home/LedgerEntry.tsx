@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { cn } from '../../ui/cn';
 import styles from './LedgerEntry.module.css';
 
 /** A heading in the margin, and what it is about beside the line. */
@@ -27,5 +28,5 @@ export function LedgerEntry({
 }
 
 export function Ledger({ children }: { children: ReactNode }) {
-  return <div className={styles.ledger}>{children}</div>;
+  return <div className={cn('margin-line', styles.ledger)}>{children}</div>;
 }

@@ -32,7 +32,7 @@ export function QuizQuestionCard({
     <>
       <div className={styles.asked}>
         <small>{followUpOf && t('quiz.followUp')}</small>
-        <div className={styles.lined}>
+        <div className="ruled">
           <p
             ref={question.kind === 'mcq' ? card : null}
             tabIndex={-1}
