@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { startApp } from '../test/app';
 import { makeProfile } from '../test/profile';
-import type { BenchRow } from './row';
+import { type BenchRow, percentile } from './row';
 
 const SESSIONS = 2000;
 
@@ -96,9 +96,4 @@ export default async function (): Promise<BenchRow[]> {
     await app.stop();
     await rm(userData, { recursive: true, force: true });
   }
-}
-
-function percentile(values: number[], share: number): string {
-  const sorted = values.toSorted((a, b) => a - b);
-  return (sorted[Math.ceil(sorted.length * share) - 1] ?? 0).toFixed(1);
 }

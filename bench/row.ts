@@ -30,3 +30,9 @@ export async function measure(name: string, run: () => Promise<unknown>): Promis
     note: `others waited ${longestMs.toFixed(0)} ms at most (limit 50 ms)`,
   };
 }
+
+/** What that share of the values stays within. */
+export function percentile(values: number[], share: number): string {
+  const sorted = values.toSorted((a, b) => a - b);
+  return (sorted[Math.ceil(sorted.length * share) - 1] ?? 0).toFixed(1);
+}

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { sessionRow, startApp } from '../test/app';
 import { makeProfile, writeMeeting } from '../test/profile';
-import type { BenchRow } from './row';
+import { type BenchRow, percentile } from './row';
 
 // The page of a meeting of three hours. Measured in the page, to the frame that shows the result.
 
@@ -104,9 +104,4 @@ function row(name: string, values: number[], limit: string): BenchRow {
     value: `${percentile(values, 0.5)} ms`,
     note: `95 of 100 within ${percentile(values, 0.95)} ms (limit: ${limit})`,
   };
-}
-
-function percentile(values: number[], share: number): string {
-  const sorted = values.toSorted((a, b) => a - b);
-  return (sorted[Math.ceil(sorted.length * share) - 1] ?? 0).toFixed(1);
 }

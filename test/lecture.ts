@@ -2,7 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { SAMPLE_RATE, wavHeader } from '../main/recording/sound/wav';
-import { sessionFolder, sessionId } from './profile';
+import { sessionFolder, sessionId, writeJson } from './profile';
 
 // What lectures and documents of the study space hold, for tests.
 
@@ -92,8 +92,4 @@ export function pdfOf(pages: string[]): string {
   const start = file.length;
   const size = objects.length + 1;
   return `${file}xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${start}\n%%EOF\n`;
-}
-
-function writeJson(path: string, value: unknown): Promise<void> {
-  return writeFile(path, JSON.stringify(value, null, 2));
 }

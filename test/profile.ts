@@ -131,6 +131,6 @@ async function writeSession(userData: string, title: string, number: number): Pr
   await writeJson(join(userData, 'sessions', id, 'session.json'), session);
 }
 
-function writeJson(path: string, value: unknown): Promise<void> {
+export function writeJson(path: string, value: unknown): Promise<void> {
   return writeFile(path, JSON.stringify(value, null, 2));
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { isRecord } from '../../shared/isRecord';
 import { cut } from '../store/foundations';
 
 // Finding records in what a language model writes. Even good models surround a list with remarks,
@@ -144,8 +145,4 @@ function bend(value: unknown, schema: z.core.$ZodType): unknown {
     return typeof value === 'string' && value.trim() ? Number(value) : value;
   }
   return value;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

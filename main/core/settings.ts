@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { z } from 'zod';
 import { platform } from '../../platform';
+import { isRecord } from '../../shared/isRecord';
 import { parseJson } from '../../shared/sessionFiles';
 import { defaultSettings, Settings } from '../../shared/settings';
 import { atomicWriteFile, copyAside, inTurn, readText } from './files';
@@ -107,8 +108,4 @@ function migrated(raw: Record<string, unknown>): Record<string, unknown> {
     settings.llm = { ...settings.llm, provider: 'ollama' };
   }
   return settings;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -10,6 +10,7 @@ import type { ShareSummary } from '../../../shared/contracts/sharing';
 import { can } from '../../../shared/editions';
 import type { EventPayload } from '../../../shared/events';
 import { codeOf, type FailureCode, failure } from '../../../shared/failures';
+import { isRecord } from '../../../shared/isRecord';
 import { messageOf } from '../../../shared/messageOf';
 import type { UiLanguage } from '../../../shared/settings';
 import { accountToken } from '../../core/accountToken';
@@ -222,8 +223,4 @@ function shareFailure(code: FailureCode, reason?: unknown, limit?: unknown): Err
     typeof limit === 'number' && `limit=${limit}`,
   ];
   return failure(code, words.filter(Boolean).join(' '));
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -6,6 +6,7 @@ import { type CloudService, startCloudService } from '../../../test/standIn/clou
 import * as ipc from '../../core/ipc';
 import { sessionDir } from '../../store/foundations';
 import { document, writeSession } from '../../store/testSessions';
+import { signIn } from '../testCloud';
 import { deliverArrivals, holdArrivals, lessonsFromArgv, takeSecondStart } from './arrivals';
 import { fetchAndImportLesson, flushPendingLessons } from './incoming';
 import { listShares, revokeShare, shareLesson } from './shares';
@@ -23,16 +24,12 @@ beforeAll(async () => {
 beforeEach(async () => {
   service.trouble = () => undefined;
   service.requests = [];
-  signInAs('ada');
+  signIn(service, 'ada');
   // Some hundred kilobytes that can't be made smaller.
   const noise = Array.from({ length: 60_000 }, () => Math.random().toString(36).slice(2));
   const files = { 'transcript.json': document(SESSION, { speakers: [], utterances: [] }) };
   await writeSession(SESSION, { title: 'Boats' }, { ...files, 'summary.md': noise.join('') });
 });
-
-function signInAs(user?: string): void {
-  for (const [name, value] of Object.entries(service.environment(user))) vi.stubEnv(name, value);
-}
 
 async function share() {
   const steps: string[] = [];
@@ -55,7 +52,7 @@ test('a lesson goes to a classmate by its link, once they agree', async () => {
   expect(service.sharing.shares.get(shareId)!.file).toHaveLength(bytes);
 
   // The classmate's computer.
-  signInAs();
+  signIn(service);
   await rm(sessionDir(SESSION), { recursive: true });
   const events = vi.spyOn(ipc, 'emitEvent');
   service.requests = [];
@@ -76,7 +73,7 @@ test('a lesson goes to a classmate by its link, once they agree', async () => {
 
   service.sharing.shares.get(shareId)!.file![100]! ^= 1;
   await expect(fetchAndImportLesson({ shareId, secret })).rejects.toThrow('bad_hash');
-  signInAs('ada');
+  signIn(service, 'ada');
   await revokeShare(shareId);
   expect(await listShares()).toMatchObject([{ shareId, downloads: 2, revoked: true }]);
   await expect(fetchAndImportLesson({ shareId, secret })).rejects.toThrow('revoked');
@@ -99,10 +96,10 @@ test.each([
 });
 
 test('nobody is asked for the signed out, nor by the edition without a cloud', async () => {
-  signInAs();
+  signIn(service);
   await expect(share()).rejects.toThrow('invalid_token: no_identity');
   await expect(listShares()).rejects.toThrow('invalid_token');
-  signInAs('ada');
+  signIn(service, 'ada');
   vi.mocked(can).mockReturnValue(false);
   await expect(share()).rejects.toThrow('bad_request: unsupported_edition');
   expect(await listShares()).toEqual([]);

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { verdictForScore } from '../../../shared/quizVerdict';
 import type { QuizVerdictWire } from '../../../shared/records';
 import { type LlmCallMeta, llmExtractObject } from '../../ai/structuredOutput';
 import { resolveFolderMembers } from '../../store/folderMembers';
@@ -58,11 +59,6 @@ export async function gradeOpenAnswerForFolder(
   const [first] = await resolveFolderMembers(folderId);
   if (!first) throw new Error('this folder has no sessions');
   return gradeOpenAnswer(first.sessionId, answer);
-}
-
-export function verdictForScore(scorePct: number): QuizVerdictWire {
-  if (scorePct >= 75) return 'correct';
-  return scorePct >= 40 ? 'partial' : 'wrong';
 }
 
 const QUIZ_GRADING_PROMPT = {

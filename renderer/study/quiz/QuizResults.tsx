@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { verdictForScore } from '../../../shared/quizVerdict';
 import type { QuizAnswerRecordWire as QuizAnswerRecord } from '../../../shared/records';
 import { normalizeInlineLatex } from '../../parts/inlineLatex';
 import { Button } from '../../ui/Button';
@@ -55,7 +56,7 @@ const CIRCLE = 2 * Math.PI * 44;
 
 function ScoreRing({ scorePct }: { scorePct: number }) {
   return (
-    <div className={styles.ringBox} data-mark={scoreMark(scorePct)}>
+    <div className={styles.ringBox} data-mark={verdictForScore(scorePct)}>
       <svg className={styles.ring} viewBox="0 0 100 100" aria-hidden="true">
         <circle cx="50" cy="50" r="44" />
         {scorePct > 0 && (
@@ -70,12 +71,6 @@ function ScoreRing({ scorePct }: { scorePct: number }) {
       <b>{scorePct}%</b>
     </div>
   );
-}
-
-/** A score has the colour of the verdict that it would be. */
-function scoreMark(scorePct: number) {
-  if (scorePct >= 75) return 'correct';
-  return scorePct >= 40 ? 'partial' : 'wrong';
 }
 
 export function ReviewRow({ record }: { record: QuizAnswerRecord }) {
