@@ -126,8 +126,10 @@ function licensesIn(folder) {
 
 /** Which Debian packages hold the libraries that the programs in the package are linked with. */
 function neededLibraries(files, work) {
-  const programs = files.filter((file) => /\.node$|\.so(\.|$)/.test(file));
-  programs.push(process.execPath, 'resources/whisper/bin/whisper-cli');
+  const speech = readdirSync('resources/whisper/bin', { recursive: true });
+  const programs = [...files, ...speech.map((name) => join('resources/whisper/bin', name))]
+    .filter((file) => /\.node$|\.so(\.|$)|whisper-cli$/.test(file))
+    .concat(process.execPath);
   const paths = programs.map((file) => resolve(file));
   mkdirSync(join(work, 'debian'));
   writeFileSync(

@@ -2,12 +2,12 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   accessSync,
-  chmodSync,
   constants,
-  cpSync,
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync,
@@ -38,13 +38,15 @@ const TEST_PROGRAMS = {
 };
 /** Tells which packages the last set-up installed. */
 const STAMP = join(ROOT, 'node_modules/.installed-packages');
+/** What every 64-bit PC since 2009 has. */
+const BASIC_PROCESSOR = ['AVX', 'AVX2', 'BMI2', 'F16C', 'FMA'].map((name) => `-DGGML_${name}=OFF`);
 const WHISPER_SOURCE = join(ROOT, 'node_modules/nodejs-whisper/cpp/whisper.cpp');
 
 /** Brings the computer up to what Orbelo needs; what is there already is skipped at once. */
 export function setUp({ forTests = false, forPackages = false } = {}) {
   installSystemPackages({ forTests, forPackages });
   installNpmPackages();
-  buildSpeechProgram();
+  buildSpeechProgram(forPackages);
 }
 
 export function run(command, args, options = {}) {
@@ -136,34 +138,63 @@ function stampOfPackages() {
   return `${createHash('sha256').update(lock).digest('hex')} ${process.version}`;
 }
 
-/** Compiles the speech recogniser from the source that its npm package carries. */
-function buildSpeechProgram() {
-  if (existsSync(WHISPER) || process.platform === 'win32') return;
+/**
+ * Compiles the speech recogniser from the source that its npm package carries: for any processor of this
+ * kind, and once more what newer ones do several times faster. The system's loader chooses.
+ */
+function buildSpeechProgram(forPackages) {
+  if (process.platform === 'win32' || hasSpeechProgram(forPackages)) return;
   if (!onPath('cmake')) return; // named above
   console.log('Building the speech program (about a minute) …');
+  const parts = [{ target: 'whisper-cli', options: BASIC_PROCESSOR, folder: '.' }];
+  if (process.platform === 'linux')
+    parts.push({ target: 'ggml-cpu', options: [], folder: 'glibc-hwcaps/x86-64-v3' });
   const build = mkdtempSync(join(tmpdir(), 'orbelo-whisper-build-'));
   try {
-    const options = [
-      '-DCMAKE_BUILD_TYPE=Release',
-      '-DBUILD_SHARED_LIBS=OFF',
-      '-DWHISPER_BUILD_TESTS=OFF',
-      '-DWHISPER_BUILD_SERVER=OFF',
-      '-DCMAKE_C_FLAGS=-w',
-      '-DCMAKE_CXX_FLAGS=-w',
-    ];
-    const jobs = String(availableParallelism());
-    const failed =
-      run('cmake', ['-S', WHISPER_SOURCE, '-B', build, ...options], quiet()) ||
-      run('cmake', ['--build', build, '--target', 'whisper-cli', '-j', jobs], quiet());
-    if (failed) {
+    if (!parts.every((part) => compileSpeech(join(build, part.target), part))) {
       console.warn('No transcription yet: the speech program could not be built (see above).');
       return;
     }
-    mkdirSync(join(WHISPER, '..'), { recursive: true });
-    cpSync(join(build, 'bin/whisper-cli'), WHISPER);
-    chmodSync(WHISPER, 0o755);
+    const bin = dirname(WHISPER);
+    rmSync(bin, { recursive: true, force: true });
+    for (const { target, folder } of parts)
+      copyPrograms(join(build, target, 'bin'), join(bin, folder));
   } finally {
     rmSync(build, { recursive: true, force: true });
+  }
+}
+
+/** An earlier set-up built it for this very processor, which does for a developer only. */
+function hasSpeechProgram(forPackages) {
+  return existsSync(WHISPER) && (!forPackages || existsSync(join(WHISPER, '../libggml.so.0')));
+}
+
+function compileSpeech(build, { target, options }) {
+  const all = [
+    '-DCMAKE_BUILD_TYPE=Release',
+    '-DGGML_NATIVE=OFF',
+    `-DBUILD_SHARED_LIBS=${process.platform === 'linux' ? 'ON' : 'OFF'}`,
+    '-DWHISPER_BUILD_TESTS=OFF',
+    '-DWHISPER_BUILD_SERVER=OFF',
+    '-DCMAKE_C_FLAGS=-w',
+    '-DCMAKE_CXX_FLAGS=-w',
+    // It finds its libraries beside itself.
+    '-DCMAKE_INSTALL_RPATH=$ORIGIN',
+    '-DCMAKE_BUILD_WITH_INSTALL_RPATH=ON',
+    ...options,
+  ];
+  const jobs = String(availableParallelism());
+  return (
+    run('cmake', ['-S', WHISPER_SOURCE, '-B', build, ...all], quiet()) === 0 &&
+    run('cmake', ['--build', build, '--target', target, '-j', jobs], quiet()) === 0
+  );
+}
+
+/** The libraries by the names under which they are loaded. */
+function copyPrograms(from, to) {
+  mkdirSync(to, { recursive: true });
+  for (const name of readdirSync(from)) {
+    if (/^whisper-cli$|\.so\.\d+$/.test(name)) copyFileSync(join(from, name), join(to, name));
   }
 }
 
