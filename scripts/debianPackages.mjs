@@ -155,7 +155,9 @@ async function pack({ edition, name, stage, program, files, ...about }) {
   writeFileSync(join(program, 'packaged'), '');
 
   write(`usr/bin/${name}`, launcher(name));
-  write(`usr/share/applications/${name}.desktop`, desktopEntry(name, about));
+  // Where both editions are, lessons open in the one whose entry comes first by its name: the main one.
+  const entry = `${name.replace('-', '_')}.desktop`;
+  write(`usr/share/applications/${entry}`, desktopEntry(name, about));
   write(`usr/share/mime/packages/${name}.xml`, fileTypes(name));
   write(`usr/share/polkit-1/actions/${name}.policy`, updateQuestion(name, about));
   write(`usr/share/doc/${name}/copyright`, copyrightFile(name, about));

@@ -58,7 +58,10 @@ describe.each(built)('%s', (path) => {
   });
 
   test('has a menu entry as desktops expect it', async () => {
-    await run('desktop-file-validate', [join(folder, `usr/share/applications/${name}.desktop`)]);
+    const entries = join(folder, 'usr/share/applications');
+    const names = await readdir(entries);
+    expect(names).toHaveLength(1);
+    await run('desktop-file-validate', names, { cwd: entries });
   });
 
   /** In the program's folder, with the Node that came with it. */

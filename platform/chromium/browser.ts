@@ -50,6 +50,8 @@ export function startBrowser(options: BrowserOptions): Browser {
   const program = findBrowser();
   const child = spawn(program, browserArgs(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // What it writes when it crashes holds parts of the pages: it stays with the user's data.
+    env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(options.profile, 'crashes') },
     // Ctrl+C in a terminal goes to the main process alone, which then closes things in order.
     detached: true,
   });
