@@ -14,16 +14,28 @@ import { ExportTools } from './SessionTools';
 
 type Group = 'notes' | 'materials' | 'export' | 'media';
 
+const OPEN_AT_FIRST: ReadonlySet<Group> = new Set(['notes', 'materials']);
+
 /** The page keeps what is open there: the tools change their place once the lecture can be read. */
 export function useLectureTools() {
-  const [open, onOpenChange] = useState(true);
-  const [groups, setGroups] = useState<ReadonlySet<Group>>(new Set(['notes', 'materials']));
+  const heading = useRef<HTMLHeadingElement>(null);
+  const [open, setOpen] = useState(true);
+  const [groups, setGroups] = useState(OPEN_AT_FIRST);
+  const onOpenChange = (open: boolean) => {
+    setOpen(open);
+    setGroups(OPEN_AT_FIRST);
+  };
   const onToggleGroup = (group: Group) =>
     setGroups((open) => {
       const others = new Set([...open].filter((other) => other !== group));
       return open.has(group) ? others : others.add(group);
     });
-  return { open, onOpenChange, groups, onToggleGroup };
+  const show = () => {
+    setOpen(true);
+    // In a narrow window they stand below the lecture, and come into view with the focus.
+    setTimeout(() => heading.current?.focus());
+  };
+  return { heading, open, onOpenChange, show, groups, onToggleGroup };
 }
 
 /** What one uses beside a lecture: notes pinned to its moments, its contents, and the ways out. */
@@ -34,7 +46,7 @@ export function LectureSidebar({
   isLive,
   playerApiRef,
   onPlay,
-  tools: { open, onOpenChange, groups, onToggleGroup },
+  tools: { heading, open, onOpenChange, groups, onToggleGroup },
   artifactTypeIds,
   onNavigateArtifact,
 }: {
@@ -82,7 +94,9 @@ export function LectureSidebar({
   return (
     <aside className={styles.sidebar} aria-label={t('lectureSidebar.title')}>
       <header>
-        <h2>{t('lectureSidebar.title')}</h2>
+        <h2 ref={heading} tabIndex={-1}>
+          {t('lectureSidebar.title')}
+        </h2>
         <ToolButton
           ref={toggle}
           icon="panel-right"

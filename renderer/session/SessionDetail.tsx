@@ -106,6 +106,11 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
   const isOverview = art.activeTab === 'overview';
   const isLecture = space === 'study';
   const tools = useLectureTools();
+  const showLectureTools = () => {
+    art.setActiveTab('overview');
+    art.setReviewExpanded(false);
+    tools.show();
+  };
   const lectureTools = isLecture && isOverview && !art.reviewExpanded && (
     <LectureSidebar
       {...{ session, art, derived, isLive, playerApiRef, tools }}
@@ -123,7 +128,7 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
         {...{ item, art, actions, derived, genLang, activeArtifactTypeIds, isLive }}
         onContinue={canContinue && !rec.recording ? () => void continuing.trigger() : null}
         onMoveToFolder={() => setIsMoving(true)}
-        onShowLectureTools={isLecture ? () => tools.onOpenChange(true) : null}
+        onShowLectureTools={isLecture ? showLectureTools : null}
         playerToggle={player.toggle}
       />
       {error && <FailureLine of={error} />}

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LANGUAGE_CODES } from '../../shared/choices';
 import type { Space } from '../../shared/session';
@@ -51,6 +52,7 @@ export function SessionMoreMenu({
   isLive: boolean;
 }) {
   const { t } = useTranslation();
+  const areToolsWanted = useRef(false);
   const { productMode } = useSettings();
   const locked = lockedSpace(productMode);
   // Where the window can't go, the session would be out of reach.
@@ -74,7 +76,15 @@ export function SessionMoreMenu({
           <Icon name="more" />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end">
+      <DropdownMenuContent
+        align="end"
+        onCloseAutoFocus={(event) => {
+          if (!areToolsWanted.current) return;
+          areToolsWanted.current = false;
+          event.preventDefault(); // they get the focus in place of the menu's button
+          onShowLectureTools?.();
+        }}
+      >
         {onContinue && (
           <DropdownMenuItem onSelect={onContinue}>
             <Icon name="mic" />
@@ -90,7 +100,11 @@ export function SessionMoreMenu({
           {t('session.more.moveToFolder')}
         </DropdownMenuItem>
         {onShowLectureTools && (
-          <DropdownMenuItem onSelect={onShowLectureTools}>
+          <DropdownMenuItem
+            onSelect={() => {
+              areToolsWanted.current = true;
+            }}
+          >
             <Icon name="panel-right" />
             {t('lectureSidebar.show')}
           </DropdownMenuItem>

@@ -30,6 +30,7 @@ test.each([
   `https://youtube.com/shorts/${ID}x`,
   `https://youtube.com/channel/${ID}`,
   `https://youtu.be/watch/${ID}`,
+  'https://www.youtube.com/embed/videoseries?list=x',
   'https://[',
 ])('%j leads to no lecture', (link) => {
   expect(parseYoutubeVideoId(link)).toBeNull();

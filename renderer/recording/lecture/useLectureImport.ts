@@ -69,7 +69,8 @@ export function useLectureImport(lockedCourse: CourseRef | null, close: () => vo
       return deck.failure ? { state: 'failed', failure: deck.failure } : { state: 'empty' };
     }
     setTimeout(() => {
-      openPip(videoId, deck.videoTitle);
+      // It would be heard in whatever is being recorded, or take the place of a lecture that is.
+      if (!latest.current.recording) openPip(videoId, deck.videoTitle);
       close();
     }, DONE_MS);
     return { state: 'done', deck };

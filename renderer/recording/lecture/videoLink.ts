@@ -1,6 +1,7 @@
 import { BUILD } from '../../../shared/build';
 
-const VIDEO_ID = /^[\w-]{11}$/;
+/** A playlist is embedded under a word that looks like an id. */
+const VIDEO_ID = /^(?!videoseries$)[\w-]{11}$/;
 const { site, short, embed } = BUILD.videoHosts;
 
 /** The id of the video that a pasted link leads to, or that was pasted itself. */
