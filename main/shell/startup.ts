@@ -5,7 +5,7 @@ import { pushLlmConfigToWorker } from '../ai/llmConfig';
 import { aiWorker } from '../ai/worker';
 import { scheduleLeagueReport } from '../cloud/leagues';
 import { holdArrivals, takeSecondStart } from '../cloud/sharing/arrivals';
-import { scheduleSync, startSync } from '../cloud/sync/sync';
+import { schedulePush, startSync } from '../cloud/sync/sync';
 import { initAutoUpdater } from '../cloud/updates';
 import { allWritten } from '../core/files';
 import { allAnswered } from '../core/ipc';
@@ -45,7 +45,7 @@ export async function startUp(): Promise<void> {
   platform.addresses.setReferer(`www.${BUILD.videoHosts.embed}`, BUILD.website);
   registerAllIpcHandlers();
   studyAwards.add(scheduleLeagueReport);
-  studyAwards.add(scheduleSync);
+  studyAwards.add(schedulePush);
   await repairRecordings();
   await attempt('legal import', offerLegalImport);
   await seedSamplesIfNeeded();

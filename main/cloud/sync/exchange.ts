@@ -9,7 +9,7 @@ import { itemKey, pull, push, SyncError, type SyncItem } from './transport';
 // through, so that it goes on from there after the line broke or the program ended.
 
 /** The service takes no more items at once. */
-const MOST_ITEMS = 500;
+const PUSH_BATCH = 500;
 /** Nor endlessly much. */
 const MOST_BYTES = 4 * 1024 ** 2;
 
@@ -77,7 +77,7 @@ export async function* inBatches(items: Items): AsyncGenerator<Piece[]> {
   for await (const item of items) {
     const json = JSON.stringify(item);
     const size = Buffer.byteLength(json);
-    if (batch.length === MOST_ITEMS || (batch.length > 0 && bytes + size > MOST_BYTES)) {
+    if (batch.length === PUSH_BATCH || (batch.length > 0 && bytes + size > MOST_BYTES)) {
       yield batch;
       batch = [];
       bytes = 0;

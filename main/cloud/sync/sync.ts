@@ -56,7 +56,7 @@ export async function startSync(): Promise<void> {
 let soon: NodeJS.Timeout | undefined;
 
 /** A while after the last of a burst of changes. */
-export function scheduleSync(): void {
+export function schedulePush(): void {
   if (!can('contentSync')) return;
   clearTimeout(soon);
   soon = setTimeout(syncNow, AFTER_CHANGE_MS).unref();
@@ -111,5 +111,5 @@ async function tellPhone(record: MobileRecordingRecord): Promise<void> {
     ...state,
     queue: [...state.queue.filter((other) => other.id !== id), item],
   }));
-  scheduleSync();
+  schedulePush();
 }
