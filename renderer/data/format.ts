@@ -1,4 +1,4 @@
-import i18n, { formatDate, formatNumber } from './i18n';
+import i18n from './i18n';
 
 const MINUTE_MS = 60_000;
 
@@ -56,6 +56,26 @@ function twoDigits(value: number): string {
 
 // ---- Dates
 
+/** Writes every date of the windows: in the window's language, in the order and clock of the user's region. */
+export function formatDate(
+  date: Date | number,
+  options: Intl.DateTimeFormatOptions = { year: 'numeric', month: 'short', day: 'numeric' },
+): string {
+  const key = JSON.stringify([i18n.language, options]);
+  let formatter = formatters.get(key);
+  if (!formatter) {
+    // The browser's own language says nothing: it always speaks English. Its locale is the system's.
+    const { region } = new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale);
+    const locale = region ? `${i18n.language}-${region}` : i18n.language;
+    formatter = new Intl.DateTimeFormat(locale, options);
+    formatters.set(key, formatter);
+  }
+  return formatter.format(date);
+}
+
+/** Making one takes far longer than using it, and lists show many dates. */
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
 /** Empty for a time that can't be read. */
 export function formatDay(iso: string, options?: Intl.DateTimeFormatOptions): string {
   const time = Date.parse(iso);
@@ -103,7 +123,13 @@ function hoursAgo(hours: number, time: number): string {
   return days < 30 ? i18n.t('session.relative.daysAgo', { count: days }) : formatDate(time);
 }
 
-// ---- Sizes
+// ---- Numbers and sizes
+
+/** With as many decimals, after the language's own sign. */
+export function formatNumber(value: number, decimals: number): string {
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return value.toLocaleString(i18n.language, { ...digits, useGrouping: false });
+}
 
 const KB = 1024;
 const MB = 1024 * KB;

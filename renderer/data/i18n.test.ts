@@ -8,7 +8,8 @@ test.each([
   const storage = { getItem: () => stored, setItem: vi.fn() };
   vi.stubGlobal('localStorage', storage);
   vi.resetModules();
-  const { default: i18n, applyUiLanguage, firstWords, formatDate } = await import('./i18n');
+  const { default: i18n, applyUiLanguage, firstWords } = await import('./i18n');
+  const { formatDate } = await import('./format');
   await firstWords;
   const { UI_LANGUAGE_KEY } = await import('./uiLanguage');
   expect(i18n.t('common.save')).toBe(save);

@@ -34,23 +34,6 @@ async function speak(language: UiLanguage): Promise<void> {
   if (wanted === language && i18n.language !== language) await i18n.changeLanguage(language);
 }
 
-/** Writes every date of the windows: in the window's language, in the order and clock of the user's region. */
-export function formatDate(
-  date: Date | number,
-  options: Intl.DateTimeFormatOptions = { year: 'numeric', month: 'short', day: 'numeric' },
-): string {
-  const key = JSON.stringify([i18n.language, options]);
-  let formatter = formatters.get(key);
-  if (!formatter) {
-    // The browser's own language says nothing: it always speaks English. Its locale is the system's.
-    const { region } = new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale);
-    const locale = region ? `${i18n.language}-${region}` : i18n.language;
-    formatter = new Intl.DateTimeFormat(locale, options);
-    formatters.set(key, formatter);
-  }
-  return formatter.format(date);
-}
-
 /** In the alphabet of the window's language: Norwegian ends with Å. */
 export function compareNames(a: { name: string }, b: { name: string }): number {
   if (collator?.language !== i18n.language) {
@@ -60,15 +43,6 @@ export function compareNames(a: { name: string }, b: { name: string }): number {
 }
 
 let collator: { language: string; compare: (a: string, b: string) => number } | undefined;
-
-/** With as many decimals, after the language's own sign. */
-export function formatNumber(value: number, decimals: number): string {
-  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
-  return value.toLocaleString(i18n.language, { ...digits, useGrouping: false });
-}
-
-/** Making one takes far longer than using it, and lists show many dates. */
-const formatters = new Map<string, Intl.DateTimeFormat>();
 
 function followLanguage(): void {
   i18n.on('languageChanged', (language) => {

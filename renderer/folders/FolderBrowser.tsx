@@ -9,7 +9,7 @@ import {
   folderChainFor,
   isOrganized,
 } from '../data/folders';
-import { formatNumber } from '../data/i18n';
+import { formatNumber } from '../data/format';
 import { useNavigate, usePlace } from '../data/navigation';
 import { useLoadedSessionItems } from '../data/sessionItems';
 import { sessionsBus } from '../data/sessionsBus';

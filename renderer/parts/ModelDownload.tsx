@@ -2,8 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MIB, MODEL_CATALOG } from '../../shared/speechModels';
 import { invoke, subscribe } from '../data/bridge';
-import { formatMegabytes } from '../data/format';
-import { formatNumber } from '../data/i18n';
+import { formatMegabytes, formatNumber } from '../data/format';
 import {
   type Download,
   useLanguageModelDownload,

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatDate } from '../data/i18n';
+import { formatDate } from '../data/format';
 import type { Attempts } from '../data/useAttempts';
 import { cn } from '../ui/cn';
 import { FailureLine } from './FailureLine';

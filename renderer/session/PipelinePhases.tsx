@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatSec } from '../data/format';
-import { formatDate } from '../data/i18n';
+import { formatDate, formatSec } from '../data/format';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import styles from './PipelinePhases.module.css';

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { BRAND } from '../../shared/build';
 import { invoke } from '../data/bridge';
-import { formatDate } from '../data/i18n';
+import { formatDate } from '../data/format';
 import { nothing } from '../data/sessionsBus';
 import { useSettings } from '../data/settings';
 import { useLoaded } from '../data/useLoaded';

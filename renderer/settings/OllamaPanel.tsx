@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { ChannelOutput } from '../../shared/contracts';
 import { invoke, subscribe } from '../data/bridge';
-import { formatNumber } from '../data/i18n';
+import { formatNumber } from '../data/format';
 import type { Changes } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';

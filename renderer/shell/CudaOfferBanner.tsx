@@ -4,7 +4,7 @@ import type { EventPayload } from '../../shared/events';
 import { codeOf } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
 import { invoke, subscribe } from '../data/bridge';
-import { formatNumber } from '../data/i18n';
+import { formatNumber } from '../data/format';
 import { patchSettings, useSettings } from '../data/settings';
 import { failureNotice, type Notice, NoticeCard } from './NoticeCard';
 
