@@ -1,7 +1,7 @@
 import type { MentionItem } from '../../shared/sessionFiles';
 import { getSettings } from '../core/settings';
 import { type Person, readPeople } from '../store/directory';
-import { cut, nextId } from '../store/foundations';
+import { cut, nextId, uniqStrings } from '../store/foundations';
 import { readSession } from '../store/sessions';
 
 // The directory's person who is the user, and what a session says about them.
@@ -73,13 +73,4 @@ function namesMatchPerson(mention: MentionItem, person: Person): boolean {
     [name, ...aliases].map((one) => one.trim().toLowerCase());
   const names = new Set(keys(person));
   return keys(mention).some((key) => names.has(key));
-}
-
-/** Each text once, whatever its letter case; the first form stays. */
-export function uniqStrings(texts: string[]): string[] {
-  const byKey = new Map<string, string>();
-  for (const text of texts) {
-    if (!byKey.has(text.toLowerCase())) byKey.set(text.toLowerCase(), text);
-  }
-  return [...byKey.values()];
 }

@@ -8,7 +8,8 @@ import { claimSession } from '../store/sessionUse';
 import { document, writeSession } from '../store/testSessions';
 import { listChunks } from './sound/chunks';
 import { BYTES_PER_SEC, WAV_HEADER_BYTES, wavHeader } from './sound/wav';
-import { finishTrims, trimRecord, trimSession } from './trim';
+import { finishTrims, trimSession } from './trim';
+import { trimRecord } from './trimmedTexts';
 
 const CHUNK_SEC = 5;
 const LENGTH_SEC = 40;

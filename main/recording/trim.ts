@@ -1,23 +1,28 @@
 import { copyFile, link, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Session } from '../../shared/session';
 import {
   type Decisions,
   parseSessionFile,
   type SessionFileName,
   serializeSessionFile,
   type Tasks,
-  type Transcript,
 } from '../../shared/sessionFiles';
 import { inTurn, isMissing, readText } from '../core/files';
 import { sessionDir, sessionsRoot } from '../store/foundations';
 import { forgetFilesIn } from '../store/keptFiles';
-import { VideoNote } from '../store/notes';
 import { TRACKS, type Track } from '../store/sessionFolder';
 import { claimSession } from '../store/sessionUse';
 import { buildTimeline } from '../store/timeline';
 import { type Chunk, listChunks } from './sound/chunks';
 import { BYTES_PER_SEC, WAV_HEADER_BYTES, wavHeader, wavSeconds } from './sound/wav';
+import {
+  trimmedCover,
+  trimNotes,
+  trimRecord,
+  trimTranscript,
+  type Window,
+  withSources,
+} from './trimmedTexts';
 
 // Everything that a trim changes is first made anew beside the sessions. One rename makes it valid;
 // only then the old files go. Whatever ends the program leaves the old session or the new one.
@@ -25,12 +30,7 @@ import { BYTES_PER_SEC, WAV_HEADER_BYTES, wavHeader, wavSeconds } from './sound/
 /** Its name is no session's id, so no list shows it. */
 const stagingRoot = () => join(sessionsRoot(), '.trims');
 const UNFINISHED = '.making';
-
-interface Window {
-  startSec: number;
-  /** Infinite: to the end of the recording. */
-  endSec: number;
-}
+const NOTES = 'notes-timeline.json';
 
 /** Keeps this stretch of a recording, and drops the rest for good. Answers how long it is now. */
 export async function trimSession(
@@ -226,98 +226,9 @@ async function trimScreenshots(
   return renamed;
 }
 
-/** The cover stays; the picture that it was made from has another name now, or is gone. */
-function trimmedCover(cover: Session['thumbnail'], pictures: Map<string, string>) {
-  if (cover?.kind !== 'frame') return cover;
-  const screenshotPath = pictures.get(cover.screenshotPath);
-  return screenshotPath ? { ...cover, screenshotPath } : ({ kind: 'upload' } as const);
-}
-
 /** Two names for one file take no room; some disks know only one. */
 async function linkOrCopy(path: string, dest: string): Promise<void> {
   await link(path, dest).catch(() => copyFile(path, dest));
-}
-
-function trimTranscript(transcript: Transcript, { startSec, endSec }: Window): Transcript {
-  const shifted = (sec: number) => Math.max(0, Math.min(endSec, sec) - startSec);
-  const { utterances, progress } = transcript;
-  return {
-    ...transcript,
-    utterances: utterances
-      .filter((one) => one.endSec > startSec && one.startSec < endSec)
-      .map((one) => ({ ...one, startSec: shifted(one.startSec), endSec: shifted(one.endSec) })),
-    ...(progress && {
-      progress: {
-        ...progress,
-        doneSec: shifted(progress.doneSec),
-        totalSec: shifted(progress.totalSec),
-      },
-    }),
-  };
-}
-
-/** An item goes only when all that it was drawn from is gone; what the user added cites nothing. */
-function withSources<L extends { items: { sources: string[] }[] }>(
-  list: L,
-  ids: ReadonlySet<string>,
-): L {
-  const items = list.items
-    .map((item) => ({ ...item, sources: item.sources.filter((id) => ids.has(id)) }))
-    .filter((item, index) => item.sources.length > 0 || list.items[index]?.sources.length === 0);
-  return { ...list, items };
-}
-
-const NOTES = 'notes-timeline.json';
-
-function trimNotes(text: string, { startSec, endSec }: Window): string {
-  const file = JSON.parse(text);
-  const notes = VideoNote.array().parse(file.notes);
-  return JSON.stringify(
-    {
-      ...file,
-      notes: notes
-        .filter(({ seekSec }) => seekSec >= startSec && seekSec < endSec)
-        .map((note) => ({ ...note, seekSec: note.seekSec - startSec })),
-    },
-    null,
-    2,
-  );
-}
-
-/**
- * Pauses are stored in seconds since the start with the earlier pauses in them; a trim is asked for in
- * recorded time, where a pause takes none.
- */
-export function trimRecord(
-  session: Session,
-  { startSec, endSec }: Window,
-  lengthSec: number,
-): Session {
-  const startedAtMs = Date.parse(session.startedAt);
-  let pausedSec = 0;
-  let droppedSec = 0;
-  let keptSec = 0;
-  const pauses: NonNullable<Session['pauses']> = [];
-  for (const { pausedAtSec, resumedAtSec } of session.pauses ?? []) {
-    const atSec = pausedAtSec - pausedSec;
-    const durationSec = resumedAtSec === undefined ? 0 : resumedAtSec - pausedAtSec;
-    pausedSec += durationSec;
-    if (atSec <= startSec) droppedSec += durationSec;
-    if (atSec <= startSec || atSec >= endSec) continue;
-    const shiftedSec = atSec - startSec + keptSec;
-    pauses.push({
-      pausedAtSec: shiftedSec,
-      ...(resumedAtSec !== undefined && { resumedAtSec: shiftedSec + durationSec }),
-    });
-    keptSec += durationSec;
-  }
-  const newStartMs = startedAtMs + 1000 * (startSec + droppedSec);
-  return {
-    ...session,
-    startedAt: new Date(newStartMs).toISOString(),
-    endedAt: new Date(newStartMs + 1000 * (lengthSec + keptSec)).toISOString(),
-    pauses,
-  };
 }
 
 /** Holds the turns of several files; nobody else takes more than one. */

@@ -3,7 +3,15 @@ import { z } from 'zod';
 import type { EntityKind } from '../../shared/relations';
 import { atomicWriteFile } from '../core/files';
 import { getSettings } from '../core/settings';
-import { changeJson, cut, largestNumber, now, readJson, userDataFile } from './foundations';
+import {
+  changeJson,
+  cut,
+  largestNumber,
+  now,
+  readJson,
+  uniqStrings,
+  userDataFile,
+} from './foundations';
 import { scanMentions } from './mentions';
 import { deleteRelationsOf, readRelations } from './relations';
 
@@ -267,9 +275,5 @@ function aliasesOf(aliases: string[] = []): string[] | undefined {
 
 /** Trimmed, without blanks, and each once whatever its letter case. */
 function withoutRepeats(names: string[]): string[] {
-  const byKey = new Map<string, string>();
-  for (const name of names.map((name) => name.trim())) {
-    if (name && !byKey.has(name.toLowerCase())) byKey.set(name.toLowerCase(), name);
-  }
-  return [...byKey.values()];
+  return uniqStrings(names.map((name) => name.trim()).filter(Boolean));
 }

@@ -55,6 +55,15 @@ export function cut(text: string, length: number): string {
   return text.slice(0, last >= 0xd800 && last <= 0xdbff ? length - 1 : length);
 }
 
+/** Each text once, whatever its letter case; the first form stays. */
+export function uniqStrings(texts: string[]): string[] {
+  const byKey = new Map<string, string>();
+  for (const text of texts) {
+    if (!byKey.has(text.toLowerCase())) byKey.set(text.toLowerCase(), text);
+  }
+  return [...byKey.values()];
+}
+
 /** Groups values by key. */
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);

@@ -1,13 +1,10 @@
-import { generateArtifact } from '../../ai/lensArtifacts';
-import { createReading, runExtractionLensPipeline } from '../../ai/readingPipeline';
 import {
-  createMention,
   ensureOwnerMention,
   generateMentions,
-  readMentions,
   seedMentionsFromExtracts,
-  updateMention,
-} from '../../ai/sessionMentions';
+} from '../../ai/findMentions';
+import { generateArtifact } from '../../ai/lensArtifacts';
+import { createReading, runExtractionLensPipeline } from '../../ai/readingPipeline';
 import { generateSummary, readSummary } from '../../ai/summary';
 import { generateTagSuggestions } from '../../ai/tagSuggestions';
 import {
@@ -21,6 +18,7 @@ import { translateDecisions, translateSummary, translateTasks } from '../../ai/t
 import { done, registerHandler } from '../../core/ipc';
 import { gatherCarryOver } from '../../store/folderMembers';
 import { lensIdForExtraction } from '../../store/readings';
+import { createMention, readMentions, updateMention } from '../../store/sessionMentions';
 import { warmQuizBank } from '../../study/quiz/sessionQuiz';
 
 /** Everything that a language model draws from a session. */

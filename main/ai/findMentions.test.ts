@@ -2,16 +2,14 @@ import { expect, test } from 'vitest';
 import { patchSettings } from '../core/settings';
 import { createPerson } from '../store/directory';
 import { setOwnerExcluded } from '../store/sessionEdits';
+import { createMention, readMentions, updateMention } from '../store/sessionMentions';
 import { document, mention, writeSession } from '../store/testSessions';
-import { ownerPromptHint } from './owner';
 import {
-  createMention,
   ensureOwnerMention,
   findMentionUtterances,
-  readMentions,
   seedMentionsFromExtracts,
-  updateMention,
-} from './sessionMentions';
+} from './findMentions';
+import { ownerPromptHint } from './owner';
 
 test('people who were given tasks are named, unless they were hidden or are everybody', async () => {
   const task = (assignee: string, id: string) => ({
