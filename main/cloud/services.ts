@@ -13,6 +13,7 @@ export type Service = keyof typeof SETTING;
 
 /** Files take longer: whoever sends or fetches one gives a signal of their own. */
 const LONGEST_ANSWER_MS = 15_000;
+const SILENT_MS = 60_000;
 
 interface ServiceRequest extends Omit<RequestInit, 'headers'> {
   headers?: Record<string, string>;
@@ -33,13 +34,16 @@ export async function askService(
 ): Promise<Response> {
   const base = process.env[SETTING[service]] || BUILD.services[service];
   if (isUnreachableAddress(base)) throw new Error(`nobody runs the ${service} service yet`);
-  return fetch(base.replace(/\/+$/, '') + path, {
+  const response = await fetch(base.replace(/\/+$/, '') + path, {
     signal: AbortSignal.timeout(LONGEST_ANSWER_MS),
-    // The token goes to the service itself, and nowhere else.
-    redirect: 'error',
+    // With "error" Node forgets the signal once memory is tidied up, and an answer that hangs hangs on.
+    redirect: 'manual',
     ...request,
     headers: { ...headers, ...(token && { authorization: `Bearer ${token}` }) },
   });
+  if (response.status < 300 || response.status >= 400) return response;
+  // The token goes to the service itself, and nowhere else.
+  throw new Error(`the ${service} service sends on to another address`);
 }
 
 /** A list of texts is JSON already, which goes out piece by piece: whole it would hold up the program. */
@@ -62,6 +66,14 @@ function inPieces(texts: string[]): ServiceRequest {
     for (const text of texts) yield Buffer.from(text);
   }
   return bodyOf(bytes());
+}
+
+/** For a file that the user waits for: however long it takes, its request ends a minute after the last `goesOn`. */
+export function untilSilent(): { signal: AbortSignal; goesOn: () => void } {
+  const silence = new AbortController();
+  const end = () => silence.abort(new Error('nothing was sent for a minute'));
+  const timer = setTimeout(end, SILENT_MS).unref();
+  return { signal: silence.signal, goesOn: () => timer.refresh() };
 }
 
 const FILE_PIECE = 256 * 1024;

@@ -171,7 +171,7 @@ async function embed(
       const answer = await fetch(`${server}/api/embed`, {
         method: 'POST',
         headers: { 'content-type': 'application/json' },
-        redirect: 'error', // the texts go to no other host than the user's
+        redirect: 'manual', // the texts go to no other host than the user's
         body: JSON.stringify({ model, input }),
         signal: AbortSignal.timeout(timeoutMs),
       });

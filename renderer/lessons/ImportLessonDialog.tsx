@@ -121,6 +121,9 @@ function useIncomingLesson(lesson: IncomingLesson) {
   };
 }
 
+/** The same link may work a little later. */
+const PASSING = ['network', 'not_uploaded'];
+
 function UnusableLink({
   error = 'network',
   onClose,
@@ -133,7 +136,7 @@ function UnusableLink({
   return (
     <>
       <div className={styles.unusable} role="alert">
-        <b>{t('share.incoming.unavailableTitle')}</b>
+        {!PASSING.includes(error) && <b>{t('share.incoming.unavailableTitle')}</b>}
         <p>{t(sentence)}</p>
       </div>
       <DialogFooter>

@@ -1,6 +1,8 @@
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../shared/translations';
 import { Button } from '../ui/Button';
+import { moveFocusOn } from '../ui/focus';
 import styles from './lessons.module.css';
 
 /** A lesson that is to be imported is there already: the user opens that one, or makes a copy. */
@@ -19,8 +21,14 @@ export function KnownLesson({
   onImportAnyway: () => void;
 }) {
   const { t } = useTranslation();
+  const box = useRef<HTMLDivElement>(null);
+  // The button that was pressed to import it can do nothing more.
+  useEffect(() => {
+    const dialog = box.current!.closest<HTMLElement>('[role=dialog]');
+    moveFocusOn(dialog, box.current!.querySelector('button'));
+  }, []);
   return (
-    <div className={styles.known} role="alert">
+    <div className={styles.known} role="alert" ref={box}>
       <p>
         {t(text)}
         {title && ` — ${title}`}

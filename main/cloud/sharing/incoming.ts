@@ -15,11 +15,10 @@ import { messageOf } from '../../../shared/messageOf';
 import { ShareFetchErrorCode, type ShareIncomingMeta } from '../../../shared/records';
 import { emitEvent } from '../../core/ipc';
 import { type ImportOptions, importLessonFile } from '../../study/lessons/importLesson';
-import { askService, jsonOf } from '../services';
+import { askService, jsonOf, untilSilent } from '../services';
 import { type Arrival, deliverArrivals, isShareLink, type ShareLink } from './arrivals';
 
 const PROGRESS_STEP = 256 * 1024;
-const LONGEST_DOWNLOAD_MS = 30 * 60_000;
 
 /** A window listens: it gets the lessons that have been opened, and those to come. */
 export function flushPendingLessons(): number {
@@ -95,7 +94,7 @@ async function downloadPackage(
   path: string,
   onProgress: (bytes: number, total: number) => void,
 ): Promise<void> {
-  const signal = AbortSignal.timeout(LONGEST_DOWNLOAD_MS);
+  const { signal, goesOn } = untilSilent();
   const response = await ask('blob', link, signal);
   if (!response.body) throw failure('network', 'empty body');
   const total = Number(response.headers.get('content-length') ?? meta.bytes);
@@ -108,6 +107,7 @@ async function downloadPackage(
       Readable.fromWeb(response.body as ReadableStream),
       async function* (chunks: AsyncIterable<Buffer>) {
         for await (const chunk of chunks) {
+          goesOn();
           hash.update(chunk);
           bytes += chunk.length;
           if (bytes - told >= PROGRESS_STEP) {

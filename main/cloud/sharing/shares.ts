@@ -17,11 +17,9 @@ import { accountToken } from '../../core/accountToken';
 import { readSession } from '../../store/sessions';
 import { exportLesson } from '../../study/lessons/exportLesson';
 import { getDisplayName } from '../leagues';
-import { askService, jsonOf, withFile } from '../services';
+import { askService, jsonOf, untilSilent, withFile } from '../services';
 
 // Lessons for classmates. The service keeps the package and sends each of them a link by e-mail.
-
-const LONGEST_UPLOAD_MS = 30 * 60_000;
 
 type Progress = Omit<EventPayload<'share:progress'>, 'sessionId'>;
 
@@ -99,14 +97,19 @@ async function upload(
   onSent: (bytes: number) => void,
 ): Promise<void> {
   const query = new URLSearchParams({ lang });
+  const { signal, goesOn } = untilSilent();
+  const report = (sent: number) => {
+    goesOn();
+    onSent(sent);
+  };
   await ask(`/v1/share/${encodeURIComponent(shareId)}/blob?${query}`, {
-    ...withFile(path, onSent),
+    ...withFile(path, report),
     headers: {
       'content-type': 'application/zip',
       'content-length': String(bytes),
       'x-share-secret': secret,
     },
-    signal: AbortSignal.timeout(LONGEST_UPLOAD_MS),
+    signal,
   });
   onSent(bytes);
 }
