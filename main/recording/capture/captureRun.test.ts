@@ -121,6 +121,14 @@ test('a closed window gives way to the full screen, and the user is told', async
   });
 });
 
+test('a lecture played inside Orbelo never gives way to the full screen', async () => {
+  await start('s5', { appAudio: true });
+  send.mockClear();
+  await onCaptureSourceLost('s5', 'Slides');
+  expect(send).not.toHaveBeenCalled();
+  expect(prompts()).toEqual(['the capture source ended']);
+});
+
 test('thinning out keeps the first of what is alike or too close, and every picture in the trash', async () => {
   const [one, two] = [await picture('1'), await picture('2')];
   const files = { '000000': one, '000001': one, '000002': two, '000003': one };

@@ -160,7 +160,8 @@ export async function onCaptureSourceLost(
     captureLog(sessionId, `loss of "${name}" left alone`);
     return;
   }
-  if (source.pinned) {
+  // Around a lecture that is played inside Orbelo, the screen shows no lecture.
+  if (source.pinned && !current.recording.appAudio) {
     const screen = await resolveScreenSource(null).catch(() => null);
     if (run !== current || current.source !== source) return;
     if (screen) {

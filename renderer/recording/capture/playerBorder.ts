@@ -18,14 +18,14 @@ export async function isPlayerInFull(
   const whole = frame.visibleRect!;
   const { x, y, width, height } = partOf(whole, crop);
   const [right, bottom] = [x + width, y + height];
-  const [roomLeft, roomTop] = [Math.min(REACH, x), Math.min(REACH, y)];
-  const roomRight = Math.min(REACH, whole.width - right);
-  const roomBottom = Math.min(REACH, whole.height - bottom);
+  const [outerLeft, outerTop] = [Math.max(0, x - REACH), Math.max(0, y - REACH)];
+  const outerRight = Math.min(whole.width, right + REACH);
+  const outerBottom = Math.min(whole.height, bottom + REACH);
   const sides = await Promise.all([
-    hasLines(frame, { x: x - roomLeft, y, width: roomLeft, height }, 'down'),
-    hasLines(frame, { x: right, y, width: roomRight, height }, 'down'),
-    hasLines(frame, { x, y: y - roomTop, width, height: roomTop }, 'across'),
-    hasLines(frame, { x, y: bottom, width, height: roomBottom }, 'across'),
+    hasLines(frame, { x: outerLeft, y, width: x - outerLeft, height }, 'down'),
+    hasLines(frame, { x: right, y, width: outerRight - right, height }, 'down'),
+    hasLines(frame, { x, y: outerTop, width, height: y - outerTop }, 'across'),
+    hasLines(frame, { x, y: bottom, width, height: outerBottom - bottom }, 'across'),
   ]);
   return sides.every(Boolean);
 }

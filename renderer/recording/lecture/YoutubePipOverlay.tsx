@@ -141,7 +141,8 @@ export function YoutubePipOverlay({
           ref={frame}
           src={youtubeEmbedUrl(videoId, startSec)}
           title={title}
-          allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
+          // Elsewhere it would play past the recording.
+          allow={`autoplay; encrypted-media${lockGeometry ? '' : '; picture-in-picture; fullscreen'}`}
           sandbox="allow-scripts allow-same-origin allow-presentation"
         />
         {!lockGeometry &&
