@@ -4,7 +4,6 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   rmSync,
   statSync,
@@ -50,8 +49,9 @@ export async function makePackages(editions) {
   process.env.NODE_ENV = 'production'; // else reading the settings makes it a build for developers
   // Times in a package are those of the last change, so that the same sources make the same package.
   process.env.SOURCE_DATE_EPOCH ??= output('git', ['log', '-1', '--format=%ct']);
-  mkdirSync('out', { recursive: true });
-  const work = mkdtempSync(join(ROOT, 'out/work-')); // in here, the npm packages are found from it
+  const work = join(ROOT, 'out/work'); // in here, the npm packages are found from it
+  rmSync(work, { recursive: true, force: true });
+  mkdirSync(work, { recursive: true });
   try {
     const builds = [];
     for (const edition of editions) builds.push(await buildEdition(edition, join(work, edition)));

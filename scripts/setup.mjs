@@ -61,13 +61,18 @@ export function run(command, args, options = {}) {
 
 function installSystemPackages({ forTests, forPackages }) {
   if (process.platform !== 'linux') return;
-  const compiles = !packagesAreInstalled() || !existsSync(WHISPER);
+  const hasSpeech = hasSpeechProgram(forPackages);
+  const compiles = !packagesAreInstalled() || !hasSpeech;
   const needs = [
     { name: 'chromium', has: () => process.env.ORBELO_BROWSER || BROWSERS.some(onPath) },
     { name: 'g++', has: () => !compiles || onPath('g++') },
     { name: 'make', has: () => !compiles || onPath('make') },
     { name: 'python3', has: () => !compiles || onPath('python3') },
-    { name: 'cmake', without: 'transcription', has: () => onPath('cmake') || existsSync(WHISPER) },
+    {
+      name: 'cmake',
+      without: forPackages ? undefined : 'transcription',
+      has: () => onPath('cmake') || hasSpeech,
+    },
     { name: 'dpkg-dev', has: () => !forPackages || onPath('dpkg-shlibdeps') },
     { name: 'ffmpeg', without: 'media import', has: () => onPath('ffmpeg') },
     {
@@ -153,6 +158,7 @@ function buildSpeechProgram(forPackages) {
   try {
     if (!parts.every((part) => compileSpeech(join(build, part.target), part))) {
       console.warn('No transcription yet: the speech program could not be built (see above).');
+      if (forPackages) process.exit(1);
       return;
     }
     const bin = dirname(WHISPER);
