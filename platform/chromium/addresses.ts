@@ -5,6 +5,7 @@ import { CAPTURE_HOST } from '../captureAddress';
 import type { Addresses, AddressRequest, AddressResponse } from '../index';
 import { PAGE_ORIGIN } from '../pageAddress';
 import type { Browser } from './browser';
+import { answerCaptureRequest } from './captureFrames';
 import { BRIDGE_FOLDER, bridgeScript, PAGE_FOLDER, readPageFile } from './pageFiles';
 import { isPackaged } from './paths';
 
@@ -12,7 +13,7 @@ type Respond = (request: AddressRequest) => Promise<AddressResponse>;
 
 const responders = new Map<string, Respond>([
   [hostOf(PAGE_ORIGIN), respondWithPageFile],
-  [`${CAPTURE_HOST}.invalid`, respondWithPicture],
+  [`${CAPTURE_HOST}.invalid`, answerCaptureRequest],
 ]);
 const referers = new Map<string, string>();
 let interceptAnew = () => {};
@@ -135,12 +136,6 @@ function withoutOpenRange(
   const start = /^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1];
   if (start === undefined) return headers;
   return { ...headers, range: `bytes=${start}-${Number(start) + pieceBytes - 1}` };
-}
-
-/** Reading screens takes native modules, which only a recording needs. */
-async function respondWithPicture(request: AddressRequest): Promise<AddressResponse> {
-  const { answerCaptureRequest } = await import('./captureFrames');
-  return answerCaptureRequest(request);
 }
 
 function hostOf(origin: string): string {
