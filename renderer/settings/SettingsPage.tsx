@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { startTransition, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { can, type EditionCapabilities } from '../../shared/editions';
 import type { TextKey } from '../../shared/translations';
@@ -87,6 +87,19 @@ export function SettingsPage() {
         <ProductModeSection />
         <RelationTypesCard />
         <RecordingDefaults />
+        <ChaptersBelow atOnce={section !== undefined} />
+      </div>
+    </div>
+  );
+}
+
+/** The chapters above fill the window, so these come right after its first picture, unless one is asked for. */
+function ChaptersBelow({ atOnce }: { atOnce: boolean }) {
+  const [areDue, setAreDue] = useState(atOnce);
+  useEffect(() => startTransition(() => setAreDue(true)), []);
+  return (
+    areDue && (
+      <>
         <LensPresetsSection />
         <ArtifactAudienceSection />
         <QuizSettingsSection />
@@ -103,8 +116,8 @@ export function SettingsPage() {
         <SyncSection />
         <ShareMineSection />
         <AboutSection />
-      </div>
-    </div>
+      </>
+    )
   );
 }
 
