@@ -90,7 +90,7 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
     <section className={styles.graph} aria-label={t('folder.graph')}>
       <header className={styles.head}>
         <h2>{t('folder.graph')}</h2>
-        <span>{t('folder.sessionCount', { count: graph?.sessionCount ?? 0 })}</span>
+        {graph && <span>{t('folder.sessionCount', { count: graph.sessionCount })}</span>}
         {chips.map(({ key, name, color, isSquare }) => (
           <button
             type="button"
@@ -102,12 +102,14 @@ export function FolderGraphView({ folderId, onClose }: { folderId: string; onClo
             <ChipName {...{ name, color, isSquare }} />
           </button>
         ))}
-        <Button variant="neutral" size="sm" className={styles.mode} onClick={() => void toggle3D()}>
-          {Canvas3D ? '2D' : '3D'}
-        </Button>
-        <Button variant="ghost" size="sm" onClick={onClose}>
-          {t('common.back')}
-        </Button>
+        <div className={styles.tools}>
+          <Button variant="neutral" size="sm" onClick={() => void toggle3D()}>
+            {Canvas3D ? '2D' : '3D'}
+          </Button>
+          <Button variant="ghost" size="sm" onClick={onClose}>
+            {t('common.back')}
+          </Button>
+        </div>
       </header>
       {hasFailed && <ErrorLine>{t('folder.graphNo3D')}</ErrorLine>}
       {!graph && !error && <p className="page-loading">{t('common.loading')}</p>}

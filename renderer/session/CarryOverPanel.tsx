@@ -3,6 +3,8 @@ import type { CarriedTask } from '../../shared/contracts/sessionItems';
 import { formatHoursAgo } from '../data/format';
 import styles from './CarryOverPanel.module.css';
 
+const age = (startedAt: string) => formatHoursAgo(startedAt).replace(/^(?=.)/, ', ');
+
 /** Open tasks of earlier meetings in the same folder. */
 export function CarryOverPanel({
   items,
@@ -30,7 +32,8 @@ export function CarryOverPanel({
             {item.deadline && <small>{item.deadline}</small>}
           </span>
           <small>
-            {[item.sourceTitle, formatHoursAgo(item.sourceStartedAt)].filter(Boolean).join(', ')}
+            <span>{item.sourceTitle}</span>
+            {age(item.sourceStartedAt)}
           </small>
         </button>
       ))}

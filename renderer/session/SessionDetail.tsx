@@ -11,6 +11,9 @@ import { lockedSpace, nextSpace } from '../data/space';
 import { FailureLine } from '../parts/FailureLine';
 import type { PlayerApi } from '../player/playerApi';
 import { useRecording } from '../recording/context';
+import { Button } from '../ui/Button';
+import { Icon } from '../ui/Icon';
+import { Empty } from '../ui/messages';
 import { DictionaryCorrectionDialog } from './DictionaryCorrectionDialog';
 import { deriveSessionView } from './derivedView';
 import { EditTab } from './EditTab';
@@ -101,6 +104,12 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
     art.isReadingLoaded &&
     art.areReadingsKnown &&
     (transcript ? hasSpeech || isWritten : art.summary !== null);
+  const isBare =
+    art.isTranscriptLoaded &&
+    art.isReadingLoaded &&
+    !transcript &&
+    !isReadable &&
+    !derived.hasMedia;
   const overview = overviewBodyFor(activeArtifactTypeIds);
   const Overview = OVERVIEWS[overview];
   const isOverview = art.activeTab === 'overview';
@@ -151,6 +160,18 @@ export function SessionDetail({ item, seekSec }: { item: SessionListItem; seekSe
             <p>{t('pipeline.progress.emptyTranscript')}</p>
           </section>
         )}
+      {isOverview && isBare && canContinue && !isWritten && !isLive && !error && (
+        <div className={`page-loading ${styles.bare}`}>
+          <Empty text={t('failure.noSound')}>
+            {!rec.recording && (
+              <Button onClick={() => void continuing.trigger()}>
+                <Icon name="mic" />
+                {t('session.continue.button')}
+              </Button>
+            )}
+          </Empty>
+        </div>
+      )}
       {/* The player has one place on both tabs, so that the sound goes on when the tab changes. */}
       <div
         className={`spread ${styles.spread}`}

@@ -5,6 +5,7 @@ import { anyStudy } from '../data/gamification';
 import { useNavigate } from '../data/navigation';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
+import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
 import { Empty } from '../ui/messages';
 import styles from './quiz/history.module.css';
@@ -14,14 +15,18 @@ import './study.css';
 /** How the quizzes on all sessions went, over time and one by one. */
 export function StudyProgressView() {
   const { t } = useTranslation();
-  const { openSession } = useNavigate();
+  const { open, openSession } = useNavigate();
   const { value, error } = useLoaded('quizzes', () => invoke('quiz:allAttempts', {}), anyStudy);
   const attempts = value?.attempts;
   return (
     <div className="page study-page">
       <h1>{t('quiz.progress.title')}</h1>
       {error && <FailureLine of={error} />}
-      {attempts?.length === 0 && <Empty text={t('quiz.progress.empty')} />}
+      {attempts?.length === 0 && (
+        <Empty text={t('quiz.progress.empty')}>
+          <Button onClick={() => open({ kind: 'study-home' })}>{t('nav.studyHome')}</Button>
+        </Empty>
+      )}
       {attempts && attempts.length > 0 && (
         <>
           <section className={styles.part} aria-labelledby="all-quizzes">

@@ -82,6 +82,7 @@ export function DialogContent({
                 variant="ghost"
                 size="icon-sm"
                 className="dialog-close"
+                title={t('common.close')}
                 aria-label={t('common.close')}
               >
                 <Icon name="x" />

@@ -68,7 +68,7 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
     if (!owner?.isConnected || !owner.title) return;
     text = owner.title;
     owner.removeAttribute('title');
-    show({ text, owner });
+    if (!isReadOn(owner, text)) show({ text, owner });
   };
   const follow = ({ type, target }: Event) => {
     if (!(target instanceof Element)) return;
@@ -92,6 +92,14 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
     leave();
     stop.abort();
   };
+}
+
+/** Names stand there in full, or end in dots. Only then does the title tell anything new. */
+function isReadOn(owner: HTMLElement, text: string): boolean {
+  if (owner.textContent.trim() !== text) return false;
+  return [owner, ...owner.querySelectorAll('*')].every(
+    (part) => part.scrollWidth <= part.clientWidth,
+  );
 }
 
 function sideOf(owner: HTMLElement): Side {

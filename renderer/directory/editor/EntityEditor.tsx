@@ -24,11 +24,13 @@ export function EntityEditor({
   onClose: () => void;
   onSaved: (id: string) => Promise<void>;
 }) {
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const chooser = useRef<HTMLInputElement>(null);
   const editor = useEntryEditor({ kind, entry: entity, readPicture: readLogo, onSaved });
   const { fields, set, picture } = editor;
-  const label = t(`nav.${kind}`);
+  // English headings have capitals inside.
+  const name = t(`nav.${kind}`);
+  const label = i18n.language === 'en' ? name : name.toLowerCase();
   return (
     <EditorDialog
       title={t(entity ? 'entity.editor.editTitle' : 'entity.editor.addTitle', { label })}

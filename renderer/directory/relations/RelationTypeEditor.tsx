@@ -149,8 +149,8 @@ function RelationTypeFields({
     <div className={styles.fields}>
       {text('name', t('relations.typeEditor.namePlaceholder'))}
       {text('id', 'mentors', !isNew)}
-      {text('forwardVerb', 'mentors')}
-      {text('inverseVerb', 'mentored by')}
+      {text('forwardVerb', t('relations.builtin.mentors.forward'))}
+      {text('inverseVerb', t('relations.builtin.mentors.inverse'))}
       {kind('aKind')}
       {kind('bKind')}
       {canBeSymmetric(form) && (

@@ -3,11 +3,12 @@ import { Icon } from '../../ui/Icon';
 import { countWords, estimateStudyMinutes, mainTakeaway } from './learning';
 import styles from './overview.module.css';
 
+/** Each with the word for one of it and for several. */
 const STATS = [
-  ['topics', 'study.overview.topics'],
-  ['key_concepts', 'study.overview.concepts'],
-  ['flashcards', 'study.overview.flashcards'],
-  ['open_questions', 'study.overview.openQuestions'],
+  ['topics', 'study.overview.topic', 'study.overview.topics'],
+  ['key_concepts', 'study.overview.concept', 'study.overview.concepts'],
+  ['flashcards', 'study.overview.flashcard', 'study.overview.flashcards'],
+  ['open_questions', 'study.overview.openQuestion', 'study.overview.openQuestions'],
 ] as const;
 
 /** What the lecture comes down to, and how much there is to learn. */
@@ -43,9 +44,9 @@ export function LearningOverviewCard({
       )}
       {stats.length > 0 && (
         <div className={styles.stats}>
-          {stats.map(([id, label]) => (
+          {stats.map(([id, one, several]) => (
             <button type="button" key={id} onClick={() => onJump(id)}>
-              <b>{countOf(id)}</b> {t(label)}
+              <b>{countOf(id)}</b> {t(countOf(id) === 1 ? one : several)}
             </button>
           ))}
           <span>
