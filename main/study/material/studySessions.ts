@@ -26,7 +26,7 @@ import { newSessionId, UNFINISHED } from '../../store/sessionFolder';
 // from the material, and it lies in a course, a folder that reads its sessions as a student does.
 
 export const STUDENT_LENS_ID = 'student';
-const LONGEST_TITLE = 512;
+export const LONGEST_TITLE = 512;
 
 /** Where material goes: an existing course, or a new one of this name. */
 export interface CourseTarget {

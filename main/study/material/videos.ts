@@ -5,11 +5,13 @@ import { failure } from '../../../shared/failures';
 import { messageOf } from '../../../shared/messageOf';
 import { aiWorker } from '../../ai/worker';
 import { getSettings } from '../../core/settings';
+import { cut } from '../../store/foundations';
 import { type CaptionTrack, groupCaptions, parseCaptions, pickTrack } from './captions';
 import {
   type CourseTarget,
   type DeckResult,
   finishDeck,
+  LONGEST_TITLE,
   type Passage,
   writeStudySession,
 } from './studySessions';
@@ -54,7 +56,7 @@ export async function fetchYoutubeVideoInfo(
 ): Promise<{ title: string; lengthSeconds: number }> {
   const { videoDetails } = await askPlayer(videoId, () => true);
   return {
-    title: String(videoDetails?.title ?? ''),
+    title: cut(String(videoDetails?.title ?? ''), LONGEST_TITLE),
     lengthSeconds: Number(videoDetails?.lengthSeconds) || 0,
   };
 }

@@ -74,11 +74,13 @@ const ATTEMPTS = 30;
 const ATTEMPT_MS = 50;
 const LEAST_PIXELS = 10;
 
-/** Waits until the player's frame stands on the page; null when it doesn't. */
+/** Waits until the recorded player's frame stands on the page; null when it doesn't. */
 export async function measurePipCrop(): Promise<Crop | null> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     await new Promise((resolve) => setTimeout(resolve, ATTEMPT_MS));
-    const rect = document.querySelector('[data-yt-pip] iframe')?.getBoundingClientRect();
+    const rect = document
+      .querySelector('[data-yt-pip][data-recorded] iframe')
+      ?.getBoundingClientRect();
     if (rect && rect.width >= LEAST_PIXELS && rect.height >= LEAST_PIXELS) {
       return cropOf(rect, await readWindowFrame());
     }
