@@ -28,7 +28,7 @@ export function SessionCards({ items }: { items: SessionListItem[] }) {
   return (
     <div className={styles.groups}>
       {shared && <ShareLessonDialog {...shared} onClose={() => setShared(null)} />}
-      <InPieces items={items} height={CARD_PX}>
+      <InPieces items={items} size={12} height={CARD_PX}>
         {(piece) => (
           <div className={styles.cards}>
             {piece.map((item) => (
