@@ -69,8 +69,8 @@ export interface App {
   quit(): void;
   /** Ends it like `quit`, for a reason that the user is told in one sentence, and with a code that isn't 0. */
   fail(reason: string): void;
-  /** Has the program start again once it has quit. */
-  relaunch(): void;
+  /** Quits, and starts again. A page that holds something unsaved may stay, as when its window is closed. */
+  restart(): Promise<void>;
   on<E extends keyof AppEvents>(event: E, listener: (...args: AppEvents[E]) => void): () => void;
 }
 
@@ -169,8 +169,8 @@ export interface WindowEvents {
   'foreign-address': [url: string];
   focus: [];
   blur: [];
-  /** Its page holds something that isn't stored yet, and stays. `close()` closes it all the same. */
-  'stays-open': [];
+  /** Its page holds something that isn't stored yet, and stays. `leave` does all the same what was asked for. */
+  'stays-open': [leave: () => void];
   closed: [];
 }
 

@@ -48,7 +48,7 @@ export async function makePackages(editions) {
   process.chdir(ROOT);
   process.env.NODE_ENV = 'production'; // else reading the settings makes it a build for developers
   // Times in a package are those of the last change, so that the same sources make the same package.
-  process.env.SOURCE_DATE_EPOCH ??= output('git', ['log', '-1', '--format=%ct']);
+  process.env.SOURCE_DATE_EPOCH ??= timeOfLastChange();
   const work = join(ROOT, 'out/work'); // in here, the npm packages are found from it
   rmSync(work, { recursive: true, force: true });
   mkdirSync(work, { recursive: true });
@@ -60,6 +60,15 @@ export async function makePackages(editions) {
     await Promise.all(builds.map((built) => pack({ ...built, files, libraries })));
   } finally {
     rmSync(work, { recursive: true, force: true });
+  }
+}
+
+/** In seconds. A source archive comes without Git, and its files have the time of the last commit. */
+function timeOfLastChange() {
+  try {
+    return output('git', ['log', '-1', '--format=%ct']);
+  } catch {
+    return String(Math.floor(statSync('package.json').mtimeMs / 1000));
   }
 }
 

@@ -60,6 +60,9 @@ test('a recording loses nothing to a full folder, and is read once the missing m
     const unsaved = page.getByText("The end of the recording isn't saved yet");
     await unsaved.waitFor();
     await tryToClose();
+    await page.evaluate(() => orbelo.invoke('permissions:relaunch', {}));
+    await page.getByRole('button', { name: 'Close anyway' }).waitFor();
+    await page.keyboard.press('Escape');
     await rm(mic);
     await mkdir(mic);
     await unsaved.waitFor({ state: 'detached' });

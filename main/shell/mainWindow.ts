@@ -15,7 +15,7 @@ export function createWindow(): AppWindow {
   window.on('ready-to-show', () => window.show());
   // Side windows don't keep the program running: without this one nobody could reach it any more.
   window.on('closed', platform.app.quit);
-  window.on('stays-open', () => askToLoseSound(window));
+  window.on('stays-open', (leave) => askToLoseSound(window, leave));
   window.on('console', ({ level, text, source, line }) => {
     console.error(`[renderer ${level}] ${text}  (${source}:${line})`);
   });
@@ -31,7 +31,7 @@ export function createWindow(): AppWindow {
 let isAsking = false;
 
 /** The end of a recording that the disk doesn't take is in the window's memory only. */
-async function askToLoseSound(window: AppWindow): Promise<void> {
+async function askToLoseSound(window: AppWindow, leave: () => void): Promise<void> {
   if (isAsking) return;
   isAsking = true;
   const question = platform.dialogs.message(
@@ -47,7 +47,7 @@ async function askToLoseSound(window: AppWindow): Promise<void> {
   const answer = await question.finally(() => {
     isAsking = false;
   });
-  if (answer === 1) window.close();
+  if (answer === 1) leave();
 }
 
 /** With a frozen clock and without animations, pictures of the pages can be compared. */

@@ -16,7 +16,6 @@ export async function requestPermission(kind: PermissionKind): Promise<Permissio
 }
 
 /** Some permissions are only seen by a new process. */
-export function relaunchApp(): void {
-  platform.app.relaunch();
-  platform.app.quit();
+export function relaunchApp(): Promise<void> {
+  return platform.app.restart();
 }

@@ -16,7 +16,7 @@ import { claimProfile } from './profile';
 import { prepareSecureStorage } from './secureStorage';
 import { folderFault } from './startFaults';
 import { removeFoldersOfKilledStarts, temporaryFolder } from './temporaryFolder';
-import { framedWindow, serveWindows } from './windows';
+import { framedWindow, holdsUnsaved, serveWindows } from './windows';
 
 type Listener = (...args: never[]) => unknown;
 
@@ -65,8 +65,10 @@ export const app: App = {
   },
   quit: () => end(),
   fail: (reason) => end(reason),
-  relaunch() {
-    startsAgain = true;
+  async restart() {
+    const window = framedWindow();
+    if (window && (await holdsUnsaved(window))) window.emit('stays-open', startAgain);
+    else startAgain();
   },
   on(event, listener) {
     const entry: Listener = (...args) => listener(...(args as never));
@@ -138,8 +140,7 @@ async function startWindows(): Promise<void> {
     if (isEnding || fault === null) return;
     if (performance.now() - startedAt < STEADY_MS) return app.fail(fault);
     console.error(`[app] starts again: ${fault}`);
-    app.relaunch();
-    app.quit();
+    startAgain();
   });
   const version = browser.send('Browser.getVersion');
   await serveWindows({
@@ -171,6 +172,11 @@ function end(failure?: string): void {
     process.exitCode = 1;
   }
   void endInOrder();
+}
+
+function startAgain(): void {
+  startsAgain = true;
+  end();
 }
 
 async function endInOrder(): Promise<void> {

@@ -50,8 +50,12 @@ export function startBrowser(options: BrowserOptions): Browser {
   const program = findBrowser();
   const child = spawn(program, browserArgs(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // What it writes when it crashes holds parts of the pages: it stays with the user's data.
-    env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(options.profile, 'crashes') },
+    env: {
+      ...process.env,
+      // What it writes when it crashes holds parts of the pages: it stays with the user's data.
+      BREAKPAD_DUMP_LOCATION: join(options.profile, 'crashes'),
+      no_proxy: unproxiedHosts(),
+    },
     // Ctrl+C in a terminal goes to the main process alone, which then closes things in order.
     detached: true,
   });
@@ -215,6 +219,12 @@ const UNHEARD_HOSTS = [
   'update.googleapis.com',
   'optimizationguide-pa.googleapis.com',
 ];
+
+/** A proxy would look for them itself, whatever the rules for names say here. */
+function unproxiedHosts(): string {
+  const { no_proxy, NO_PROXY } = process.env;
+  return [no_proxy || NO_PROXY, ...UNHEARD_HOSTS].filter(Boolean).join();
+}
 
 function browserArgs(options: BrowserOptions) {
   const { profile, headless, debugPort, startPage, hostRule, extraArgs } = options;

@@ -56,7 +56,7 @@ async function startedUpdater(): Promise<Updater> {
     publicKey: maker.publicKey.export({ format: 'pem', type: 'spki' }).toString(),
     folder: () => join(folder, 'updates'),
     install,
-    restart: () => {},
+    restart: async () => {},
   });
   events = [];
   updater.on((event) => events.push(event));
@@ -90,6 +90,7 @@ test.each([
   ],
   ['a file elsewhere', () => signedFeed({ file: '../../orbelo.deb' }), 'update-unreadable'],
   ['a page in place of a feed', () => '<!doctype html>', 'update-unreadable'],
+  ['a feed without end', () => signedFeed({}).padEnd(3 << 20), 'update-unreadable'],
 ])('%s is not offered', async (_what, makeFeed, outcome) => {
   feed = makeFeed();
   const updater = await startedUpdater();

@@ -2,7 +2,6 @@ import { createHash, verify } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { BUILD } from '../../shared/build';
 import { currentEdition, type EditionId } from '../../shared/editions';
 import { failure } from '../../shared/failures';
@@ -21,7 +20,7 @@ interface Program {
   folder(): string;
   /** False when the user doesn't want it after all. */
   install(packagePath: string, sha512: string): Promise<boolean>;
-  restart(): void;
+  restart(): Promise<void>;
 }
 
 export const updater = createUpdater({
@@ -30,14 +29,12 @@ export const updater = createUpdater({
   publicKey: BUILD.updatePublicKey,
   folder: () => join(app.userDataPath(), 'updates'),
   install: installPackage,
-  restart() {
-    app.relaunch();
-    app.quit();
-  },
+  restart: app.restart,
 });
 
 const FEED_MS = 30_000;
 const SILENT_MS = 60_000;
+const LARGEST_FEED = 1 << 20;
 /** Written beside the package once that is whole. */
 const FEED_COPY = 'feed.json';
 
@@ -62,7 +59,7 @@ export function createUpdater(program: Program): Updater {
     async check() {
       try {
         const name = feedFileName(architecture());
-        const found = newerIn(await text(blocksOf(name, AbortSignal.timeout(FEED_MS))));
+        const found = newerIn(await textOf(blocksOf(name, AbortSignal.timeout(FEED_MS))));
         if (installation) return; // it needs the package that a newer offer would remove
         if (!found) return tell({ kind: 'none' });
         if (offer && found.version !== offer.version) {
@@ -162,7 +159,7 @@ export function createUpdater(program: Program): Updater {
       await removeDownload();
       throw failure('download-damaged', `${offer.file} has changed since it was downloaded`);
     }
-    if (await program.install(packagePath(offer), offer.sha512)) program.restart();
+    if (await program.install(packagePath(offer), offer.sha512)) await program.restart();
   }
 
   function packagePath({ file }: UpdateFeed): string {
@@ -205,6 +202,18 @@ export function createUpdater(program: Program): Updater {
       await reader?.cancel().catch(() => {});
     }
   }
+}
+
+/** Whatever answers in the feed's place, it isn't taken in without end. */
+async function textOf(blocks: AsyncIterable<Uint8Array>): Promise<string> {
+  const read: Uint8Array[] = [];
+  let bytes = 0;
+  for await (const block of blocks) {
+    bytes += block.length;
+    if (bytes > LARGEST_FEED) throw failure('update-unreadable', 'the feed has no end');
+    read.push(block);
+  }
+  return Buffer.concat(read).toString();
 }
 
 function parseFeed(feedText: string): UpdateFeed {

@@ -115,7 +115,7 @@ export class ChromiumWindow implements AppWindow {
       const isLeaving = type === 'beforeunload';
       if (!isLeaving && !host.unattended) return;
       session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignore);
-      if (isLeaving) this.emit('stays-open');
+      if (isLeaving) this.emit('stays-open', () => this.close());
     });
     const locale = formatLocale();
     // The browser itself knows only the few languages it was installed with.

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { AppWindow, WindowOptions, Windows } from '../index';
 import { isSameDocument, PAGE_ORIGIN } from '../pageAddress';
 import type { ShownMessage } from '../shownDialogs';
@@ -37,11 +38,19 @@ export function isFramed(window: AppWindow): boolean {
 }
 
 /** Where something is shown to the user: the given window, else the one in front, else the oldest. */
-export function framedWindow(wanted?: AppWindow | null): AppWindow | null {
+export function framedWindow(wanted?: AppWindow | null): ChromiumWindow | null {
   const open = openWindows.filter(isFramed);
   return (
     open.find((window) => window === wanted) ?? open.find((w) => w.isFocused) ?? open[0] ?? null
   );
+}
+
+/** Asks the page as the browser does before it closes a window. One that doesn't answer has nothing to keep. */
+export async function holdsUnsaved(window: AppWindow): Promise<boolean> {
+  const expression = "dispatchEvent(new Event('beforeunload', { cancelable: true }))";
+  const answer = pageOf(window).then((page) => page.send('Runtime.evaluate', { expression }));
+  const leaves = answer.then(({ result }) => result.value !== false);
+  return !(await Promise.race([leaves.catch(() => true), delay(1000, true)]));
 }
 
 /** Before the first window opens, a message can be shown in the one that the browser starts with. */

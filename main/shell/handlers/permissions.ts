@@ -17,7 +17,7 @@ export function registerPermissionHandlers(): void {
     return {};
   });
   registerHandler('permissions:relaunch', () => {
-    relaunchApp();
+    void relaunchApp();
     return {};
   });
 }
