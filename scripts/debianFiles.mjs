@@ -55,6 +55,14 @@ fi
 `;
 }
 
+/** An installation that was broken off leaves files that belong to no package. */
+export function tidyingScript(name) {
+  return `#!/bin/sh
+set -e
+if [ "$1" = remove ]; then rm -rf /usr/lib/${name}; fi
+`;
+}
+
 export function copyrightFile(name, { brand }) {
   return `${brand.copyright}, ${brand.website}
 

@@ -3,11 +3,14 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { invoke } from '../renderer/data/bridge';
 import { startApp } from './app';
 import { makeProfile } from './profile';
 import { startModelServer } from './standIn/modelServer';
 import { STAND_IN_RECOGNISER } from './standIn/recogniser';
 import { say, writeSpeech } from './standIn/speech';
+
+declare const orbelo: { invoke: typeof invoke };
 
 const SAID = 'ingrid will send what we agreed';
 
