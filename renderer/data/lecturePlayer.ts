@@ -21,6 +21,8 @@ export const RECORDED_PLAYER: PipOptions = { ownsRecording: true, lockGeometry: 
 export interface YoutubePip {
   /** With a course, the lecture can only go there. */
   openImportDialog(course?: CourseRef | null): void;
+  /** Its lecture is being recorded; another would go into that recording, so none is opened. */
+  isRecorded: boolean;
   /** Takes the place of a player that is open, and begins anew. */
   openPip(videoId: string, title: string, options?: PipOptions): void;
   closePip(): void;

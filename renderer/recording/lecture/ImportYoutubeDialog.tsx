@@ -117,7 +117,9 @@ export function ImportYoutubeDialog({
               !isRecorded && <CourseChoice {...lecture.course} onChange={lecture.changeCourse} />
             )}
             {isRecorded && isRecording && !isBusy && (
-              <p className="banner">{t('studyYoutube.alreadyRecording')}</p>
+              <p className="banner">
+                {t(lecture.isTaken ? 'studyYoutube.playerTaken' : 'studyYoutube.alreadyRecording')}
+              </p>
             )}
             {isRecorded && !isRecording && !lecture.hasSystemAudio && (
               <p className="banner">

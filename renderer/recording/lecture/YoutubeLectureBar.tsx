@@ -10,14 +10,15 @@ import { parseYoutubeVideoId } from './videoLink';
 /** Plays the video that a session was made from; nothing is shown for other sessions. */
 export function YoutubeLectureBar({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
-  const { openPip } = useYoutubePip();
+  const { openPip, isRecorded } = useYoutubePip();
   const { value: lecture } = useLoaded(sessionId, () => readLecture(sessionId), nothing);
   if (!lecture) return null;
   return (
     <Button
       variant="neutral"
       size="sm"
-      title={t('studyYoutube.watchVideo')}
+      title={t(isRecorded ? 'studyYoutube.playerTaken' : 'studyYoutube.watchVideo')}
+      aria-disabled={isRecorded}
       onClick={() => openPip(lecture.videoId, lecture.title)}
     >
       <Icon name="video" />

@@ -2,7 +2,6 @@ import { type ReactNode, useMemo, useState } from 'react';
 import {
   type CourseRef,
   type PipOptions,
-  RECORDED_PLAYER,
   type YoutubePip,
   YoutubePipContext,
 } from '../../data/lecturePlayer';
@@ -32,18 +31,19 @@ interface ImportRequest {
 export function YoutubePipProvider({ children }: { children: ReactNode }) {
   const [player, setPlayer] = useState<PipRequest | null>(null);
   const [importing, setImporting] = useState<ImportRequest | null>(null);
-  const pip = useMemo<YoutubePip>(() => {
+  const actions = useMemo<Omit<YoutubePip, 'isRecorded'>>(() => {
     let number = 0;
     return {
       openImportDialog: (course = null) => setImporting({ number: ++number, isOpen: true, course }),
       openPip: (videoId, title, options) => {
         const request = { number: ++number, videoId, title, ...options };
-        // What is being recorded is this part of the window, whichever lecture plays there.
-        setPlayer((now) => (now?.lockGeometry ? { ...request, ...RECORDED_PLAYER } : request));
+        setPlayer((now) => (now?.ownsRecording ? now : request));
       },
       closePip: () => setPlayer(null),
     };
   }, []);
+  const isRecorded = player?.ownsRecording ?? false;
+  const pip = useMemo(() => ({ ...actions, isRecorded }), [actions, isRecorded]);
   return (
     <YoutubePipContext value={pip}>
       {children}
@@ -67,7 +67,7 @@ export function YoutubePipProvider({ children }: { children: ReactNode }) {
           ownsRecording={player.ownsRecording}
           lockGeometry={player.lockGeometry}
           initialLarge={player.large}
-          onClose={pip.closePip}
+          onClose={actions.closePip}
         />
       )}
     </YoutubePipContext>

@@ -36,7 +36,7 @@ const DONE_MS = 1500;
 /** What is pasted and chosen in the dialog, and what became of it. */
 export function useLectureImport(lockedCourse: CourseRef | null, close: () => void) {
   const { t } = useTranslation();
-  const { openPip, closePip } = useYoutubePip();
+  const { openPip, closePip, isRecorded } = useYoutubePip();
   const recording = useRecording();
   /** An answer takes its time, and another recording may begin meanwhile. */
   const latest = useLatest(recording);
@@ -55,7 +55,8 @@ export function useLectureImport(lockedCourse: CourseRef | null, close: () => vo
   const [unfinished, setUnfinished] = useState<{ deck: LectureDeck; videoId: string } | null>(null);
 
   const isSilent = mode === 'audio' && !hasSystemAudio && !recording.recording;
-  const canSubmit = !isBusy && url.trim() !== '' && !isSilent;
+  const isTaken = mode !== 'quick' && isRecorded && !isBusy;
+  const canSubmit = !isBusy && url.trim() !== '' && !isSilent && !isTaken;
 
   const makeDeck = async (videoId: string): Promise<ImportOutcome> => {
     // Another try for the same lecture finishes the session that is there.
@@ -133,6 +134,7 @@ export function useLectureImport(lockedCourse: CourseRef | null, close: () => vo
   return {
     ...{ mode, url, setUrl, course, isBusy, isAside, outcome, canSubmit, submit, hasSystemAudio },
     isRecording: recording.recording,
+    isTaken,
     startError: recording.startError,
     changeCourse: (changes: Partial<ChosenCourse>) => setCourse({ ...course, ...changes }),
     chooseMode: (next: LectureImportMode) => {
