@@ -25,7 +25,7 @@ export function hearMain(name: string, listener: Listener): () => void {
   };
 }
 
-/** Serves what the main process asks of this page with `askPage`. */
+/** Serves what the main process asks of this page. */
 export function answerMain(name: string, answer: (value: never) => unknown): void {
   answers.set(name, answer);
 }

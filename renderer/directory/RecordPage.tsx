@@ -6,7 +6,6 @@ import { useNavigate } from '../data/navigation';
 import { anySession } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { FailureLine } from '../parts/FailureLine';
-import { Portrait } from '../parts/Portrait';
 import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Icon } from '../ui/Icon';
@@ -14,6 +13,7 @@ import styles from './directory.module.css';
 import { EntryEditor } from './editor/EntryEditor';
 import { setEntityDrag, useDrop } from './entityDrag';
 import { type DirectoryEntry, isGone, type Profile, readProfile } from './entries';
+import { Portrait } from './Portrait';
 import { RelationsPanel } from './relations/RelationsPanel';
 
 const TEXTS: Record<

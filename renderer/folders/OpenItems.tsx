@@ -3,11 +3,11 @@ import { useTranslation } from 'react-i18next';
 import type { SessionListItem } from '../../shared/records';
 import { invoke } from '../data/bridge';
 import { useNavigate } from '../data/navigation';
-import { groupBySession } from '../data/sessionGroups';
 import { type Changes, sessionsBus } from '../data/sessionsBus';
 import { useLoaded } from '../data/useLoaded';
 import { Icon } from '../ui/Icon';
 import styles from './Overview.module.css';
+import { groupBySession } from './sessionGroups';
 
 /** Older sessions have nothing to say here. */
 const SESSIONS_READ = 25;

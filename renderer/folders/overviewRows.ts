@@ -1,7 +1,7 @@
 import type { FolderWire, SessionListItem } from '../../shared/records';
 import { type Crumb, folderCrumbsFor, relativeCrumbs } from '../data/folders';
-import { countNode, type FolderNode } from '../data/sessionGroups';
 import type { Layout } from './dateFilter';
+import { countNode, type FolderNode } from './sessionGroups';
 
 export type OverviewRow =
   | { kind: 'session'; item: SessionListItem; depth: number }

@@ -4,9 +4,9 @@ import { useTranslation } from 'react-i18next';
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import { invoke } from '../data/bridge';
 import { formatSec } from '../data/format';
-import { EditableText } from '../parts/EditableText';
 import { Button } from '../ui/Button';
 import { Icon } from '../ui/Icon';
+import { EditableText } from './EditableText';
 import styles from './RawTranscriptEditor.module.css';
 
 const ROW_PX = 44;

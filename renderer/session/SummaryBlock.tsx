@@ -2,7 +2,6 @@ import { type MouseEvent, useDeferredValue, useEffect, useId, useRef, useState }
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { CopyButton } from '../parts/CopyButton';
-import { type Eta, EtaBar } from '../parts/EtaBar';
 import { FailureLine } from '../parts/FailureLine';
 import { MarkdownView } from '../parts/MarkdownView';
 import { toPlainText } from '../parts/plainText';
@@ -12,6 +11,7 @@ import { Button } from '../ui/Button';
 import { cn } from '../ui/cn';
 import { Textarea } from '../ui/fields';
 import type { SaveState } from './delayedSave';
+import { type Eta, EtaBar } from './EtaBar';
 import { RegenButton } from './RegenButton';
 import { RichSummaryEditor } from './RichSummaryEditor';
 import styles from './SummaryBlock.module.css';

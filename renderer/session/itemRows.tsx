@@ -5,7 +5,6 @@ import type { DecisionWire, TaskItemWire } from '../../shared/contracts/sessionI
 import type { TranscriptWire } from '../../shared/contracts/transcription';
 import { messageOf } from '../../shared/messageOf';
 import { invoke } from '../data/bridge';
-import { EditableText } from '../parts/EditableText';
 import { FailureLine } from '../parts/FailureLine';
 import { ToolButton } from '../parts/ToolButton';
 import { workItemStartSec } from '../parts/workItemStartSec';
@@ -13,6 +12,7 @@ import { Checkbox } from '../ui/fields';
 import { moveFocusOn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
+import { EditableText } from './EditableText';
 import styles from './itemRows.module.css';
 import { JumpButton } from './JumpButton';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { EventPayload } from '../../shared/events';
 import { subscribe } from '../data/bridge';
-import type { Eta } from '../parts/EtaBar';
+import type { Eta } from './EtaBar';
 
 type Kind = EventPayload<'ai:jobEstimate'>['kind'];
 interface Estimate extends Omit<Eta, 'pct'> {

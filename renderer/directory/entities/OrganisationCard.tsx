@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { Portrait } from '../../parts/Portrait';
 import type { DirectoryEntry } from '../entries';
+import { Portrait } from '../Portrait';
 import styles from './cards.module.css';
 import { EntityCard, type EntityCardProps } from './EntityCard';
 import type { CardMode } from './useEntityDirectory';

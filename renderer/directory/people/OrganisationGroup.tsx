@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
-import { Portrait } from '../../parts/Portrait';
 import { cn } from '../../ui/cn';
 import directory from '../directory.module.css';
 import { useDrop } from '../entityDrag';
 import type { DirectoryEntry } from '../entries';
+import { Portrait } from '../Portrait';
 import { PersonEntries } from './PersonEntries';
 import styles from './people.module.css';
 import type { PeopleGroup } from './peopleGroups';

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Portrait } from '../../parts/Portrait';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import { SearchInput } from '../../ui/fields';
@@ -8,6 +7,7 @@ import { InPieces } from '../../ui/WhenNear';
 import directory from '../directory.module.css';
 import { useDrop } from '../entityDrag';
 import { type DirectoryEntry, matches } from '../entries';
+import { Portrait } from '../Portrait';
 import styles from './people.module.css';
 import type { PeopleDirectory } from './usePeopleDirectory';
 

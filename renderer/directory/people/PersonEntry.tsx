@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from '../../data/navigation';
-import { Portrait } from '../../parts/Portrait';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import directory from '../directory.module.css';
 import { setEntityDrag, useDrop } from '../entityDrag';
 import type { DirectoryEntry } from '../entries';
+import { Portrait } from '../Portrait';
 import styles from './people.module.css';
 import type { PeopleDirectory } from './usePeopleDirectory';
 

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Face } from '../../parts/Portrait';
 import { cn } from '../../ui/cn';
 import { Icon } from '../../ui/Icon';
 import directory from '../directory.module.css';
+import { Face } from '../Portrait';
 import styles from './relations.module.css';
 
 /** More of them would push away what stands below. */

@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next';
 import type { EnrichedRelationWire, RelationTypeWire } from '../../../shared/records';
 import type { RelationProperties } from '../../../shared/relations';
-import { Face } from '../../parts/Portrait';
 import { Button } from '../../ui/Button';
 import { cn } from '../../ui/cn';
 import { Icon } from '../../ui/Icon';
 import directory from '../directory.module.css';
 import { setEntityDrag } from '../entityDrag';
+import { Face } from '../Portrait';
 import styles from './relations.module.css';
 import { verbsOf } from './relationTypes';
 

@@ -1,6 +1,6 @@
 import type { EntityKind } from '../../shared/relations';
+import { initialOf, initialsOf, inkOf, KIND_HUE } from '../parts/faces';
 import { cn } from '../ui/cn';
-import { initialOf, initialsOf, inkOf, KIND_HUE } from './faces';
 import styles from './Portrait.module.css';
 
 interface Pictured {

@@ -1,13 +1,13 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import i18n from '../data/i18n';
 import { useOnLeave } from '../data/useOnLeave';
+import { FailureSentence } from '../parts/FailureSentence';
+import { wordAtPoint } from '../parts/wordAtPoint';
 import { cn } from '../ui/cn';
 import { moveFocusOn } from '../ui/focus';
 import { Icon } from '../ui/Icon';
 import type { IconName } from '../ui/icons';
 import styles from './EditableText.module.css';
-import { FailureSentence } from './FailureSentence';
-import { wordAtPoint } from './wordAtPoint';
 
 /** As long as a double click may take, which picks a word instead. */
 const PICK_DELAY_MS = 220;
