@@ -35,10 +35,11 @@ const FOUND_BY_PATH = ['package.json', 'cmaps', 'legacy/build/pdf.worker.mjs'].m
   join('node_modules/pdfjs-dist', path),
 );
 const SPEECH_LICENSE = 'node_modules/nodejs-whisper/cpp/whisper.cpp/LICENSE';
-const NODE_LICENSES = [
+const NODE_LICENSE = [
   join(dirname(process.execPath), '../LICENSE'),
   '/usr/share/doc/nodejs/LICENSE',
-];
+  '/usr/share/doc/nodejs/copyright',
+].find(existsSync);
 const OTHER_PROCESSOR = process.arch === 'x64' ? 'arm64' : 'x64';
 const FOR_OTHER_COMPUTERS = new RegExp(
   `\\.(dll|dylib|exe)$|musl|macos|linux-${OTHER_PROCESSOR}\\b`,
@@ -46,6 +47,8 @@ const FOR_OTHER_COMPUTERS = new RegExp(
 
 /** Puts them where the update service has them: `out/` for the main edition, a folder in it for another. */
 export async function makePackages(editions) {
+  if (!NODE_LICENSE)
+    throw new Error(`No license lies beside ${process.execPath}, which goes along`);
   process.chdir(ROOT);
   process.env.NODE_ENV = 'production'; // else reading the settings makes it a build for developers
   // Times in a package are those of the last change, so that the same sources make the same package.
@@ -159,7 +162,7 @@ async function pack({ edition, name, stage, program, files, ...about }) {
   };
   for (const file of files) cpSync(file, join(program, file), { recursive: true });
   cpSync(process.execPath, join(program, 'node'));
-  cpSync(NODE_LICENSES.find(existsSync), join(program, 'node.license'));
+  cpSync(NODE_LICENSE, join(program, 'node.license'));
   const { version } = about;
   writeFileSync(join(program, 'package.json'), JSON.stringify({ name, version, type: 'module' }));
   writeFileSync(join(program, 'packaged'), '');

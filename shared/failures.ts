@@ -125,6 +125,8 @@ export const FAILURE_CODES = [
   /** Its maker hasn't signed it. */
   'update-refused',
   'update-not-installed',
+  /** The system lets only administrators install it. */
+  'update-not-allowed',
 
   /** A Word file takes only so much. */
   'document-too-long',

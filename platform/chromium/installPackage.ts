@@ -7,6 +7,8 @@ import { appFolder } from './paths';
 
 /** What pkexec answers when the user puts its question away. */
 const REFUSED = 126;
+/** What it answers when it may not even ask, or the user has no right to it. */
+const NOT_ALLOWED = 127;
 
 /** Has the system's installer take a Debian package; the system asks for the password. False when the user refuses. */
 export async function installPackage(packagePath: string, sha512: string): Promise<boolean> {
@@ -23,7 +25,10 @@ export async function installPackage(packagePath: string, sha512: string): Promi
   const [code, words] = await Promise.all([ended, text(child.stderr)]).catch((error) => {
     throw failure('update-not-installed', messageOf(error));
   });
+  if (code === 0) return true;
   if (code === REFUSED) return false;
-  if (code !== 0) throw failure('update-not-installed', words.trim() || `pkexec: ${code}`);
-  return true;
+  const reason = words.trim() || `pkexec: ${code}`;
+  if (code === NOT_ALLOWED) throw failure('update-not-allowed', reason);
+  const isFull = /no space left|enough free space/i.test(reason);
+  throw failure(isFull ? 'ENOSPC' : 'update-not-installed', reason);
 }

@@ -83,6 +83,7 @@ const SENTENCES: Record<FailureCode, TextKey> = {
   'update-unreadable': 'failure.updateUnreadable',
   'update-refused': 'failure.updateRefused',
   'update-not-installed': 'failure.updateNotInstalled',
+  'update-not-allowed': 'failure.updateNotAllowed',
   'document-too-long': 'failure.documentTooLong',
   'mail-program-missing': 'failure.mailProgramMissing',
 };
