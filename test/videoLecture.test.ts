@@ -146,5 +146,8 @@ async function expectBlue(video: string): Promise<void> {
   for (const { channels } of taken) {
     expect(Math.max(channels[0]!.max, channels[1]!.max)).toBeLessThan(40);
   }
-  expect(taken.at(-1)!.channels[2]!.min).toBeGreaterThan(150);
+  const blue = taken.map(({ channels }) => channels[2]!.min);
+  const shown = blue.slice(blue.findIndex((least) => least > 150));
+  expect(shown.length).toBeGreaterThan(1);
+  expect(Math.min(...shown)).toBeGreaterThan(150);
 }
