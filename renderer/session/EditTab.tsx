@@ -38,7 +38,7 @@ export function EditTab({
         />
       )}
       {transcript && <ExtractionSwitcher session={session} art={art} genLang={genLang} />}
-      {!isLive && derived.totalSec > 0 && (
+      {!isLive && derived.hasMedia && derived.totalSec > 0 && (
         <TrimPanel
           sessionId={session.id}
           totalSec={derived.totalSec}

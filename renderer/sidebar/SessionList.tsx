@@ -38,10 +38,22 @@ export const SessionList = memo(function SessionList({
     estimateSize: () => ROW_HEIGHT,
     getItemKey: (index) => items[index]?.session.id ?? index,
     overscan: 8,
+    // The list fades away at its end.
+    scrollPaddingEnd: 16,
     // The Tab stop stays, or the focus would be lost by scrolling.
     rangeExtractor: (range) =>
       [...new Set([...defaultRangeExtractor(range), tabIndex])].sort((a, b) => a - b),
   });
+
+  // Whatever opened a session, its row comes into sight; then the list stays where the user leaves it.
+  const shownId = useRef<string | null>(null);
+  useEffect(() => {
+    if (shownId.current === currentId) return;
+    const index = items.findIndex(({ session }) => session.id === currentId);
+    if (index < 0) return;
+    shownId.current = currentId;
+    rows.scrollToIndex(index);
+  }, [rows, items, currentId]);
 
   const movedByKey = useRef(false);
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { cn } from './cn';
 
 type Side = 'right' | 'bottom' | 'top';
 
@@ -33,7 +34,7 @@ export function TitleLayer() {
   return createPortal(
     <div
       data-slot="tooltip-content"
-      className="title-box"
+      className={cn('title-box', !shown.owner.textContent.includes(shown.text) && 'sentence')}
       data-side={sideOf(shown.owner)}
       ref={bubble}
       aria-hidden
