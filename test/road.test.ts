@@ -96,7 +96,7 @@ test('from a fresh profile to a meeting that reads itself, is there after a rest
   await press(page, 'Last ned (625 MB)');
   await page.getByText(/^0,[1-9] \/ 1 MB/).waitFor();
   hub.breakOff();
-  await page.getByText('Nedlastingen kom ikke helt fram').waitFor();
+  await page.getByText('Nedlastingen kom ikke helt frem').waitFor();
   await press(page, 'Last ned (625 MB)');
   await page.getByRole('heading', { name: 'Sett opp KI' }).waitFor();
   // Closed before its end, the setup leaves nothing behind.

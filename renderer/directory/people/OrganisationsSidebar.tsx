@@ -77,7 +77,9 @@ export function OrganisationsSidebar({
         </InPieces>
         {found.length === 0 && (
           <p className="field-help">
-            <span className="sentence">{t('people.sidebar.noMatch')}</span>
+            <span className="sentence">
+              {t(query.trim() ? 'people.sidebar.noMatch' : 'entity.empty.noOrganisations')}
+            </span>
           </p>
         )}
       </div>
