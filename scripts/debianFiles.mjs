@@ -51,15 +51,9 @@ export function removalScript(name) {
 set -e
 if [ "$1" = remove ]; then
   start-stop-daemon --stop --quiet --oknodo --exec /usr/lib/${name}/node --retry TERM/40/KILL/5
+  # An installation that was broken off leaves files that belong to no package.
+  find /usr/lib/${name} -name '*.dpkg-*' -delete
 fi
-`;
-}
-
-/** An installation that was broken off leaves files that belong to no package. */
-export function tidyingScript(name) {
-  return `#!/bin/sh
-set -e
-if [ "$1" = remove ]; then rm -rf /usr/lib/${name}; fi
 `;
 }
 

@@ -23,7 +23,6 @@ import {
   fileTypes,
   launcher,
   removalScript,
-  tidyingScript,
   updateQuestion,
 } from './debianFiles.mjs';
 import { writeFeed } from './feed.mjs';
@@ -182,7 +181,6 @@ async function pack({ edition, name, stage, program, files, ...about }) {
   const kilobytes = Math.ceil(sizeOf(stage) / 1024);
   write('DEBIAN/control', controlFile(name, { ...about, architecture, kilobytes }));
   write('DEBIAN/prerm', removalScript(name));
-  write('DEBIAN/postrm', tidyingScript(name));
   settle(stage);
 
   const folder = join('out', edition === 'orbelo' ? '' : edition);

@@ -35,6 +35,8 @@ export const updater = createUpdater({
 const FEED_MS = 30_000;
 const SILENT_MS = 60_000;
 const LARGEST_FEED = 1 << 20;
+/** Even a poor line takes less for a hundredth of the package. */
+const SLOWEST_PERCENT_MS = 5 * 60_000;
 /** Written beside the package once that is whole. */
 const FEED_COPY = 'feed.json';
 
@@ -129,13 +131,19 @@ export function createUpdater(program: Program): Updater {
     try {
       let bytes = 0;
       let percent = 0;
+      let reachedAt = performance.now();
       for await (const block of blocksOf(feed.file, stopped)) {
         await file.writeFile(block);
         bytes += block.length;
         if (bytes > feed.size) break; // it isn't what was offered, and might go on for ever
         const reached = Math.floor((100 * bytes) / feed.size);
-        if (reached > percent) tell({ kind: 'progress', percent: reached });
-        percent = reached;
+        if (reached > percent) {
+          tell({ kind: 'progress', percent: reached });
+          percent = reached;
+          reachedAt = performance.now();
+        } else if (performance.now() - reachedAt > SLOWEST_PERCENT_MS) {
+          throw failure('offline', `${feed.file} hardly arrives`);
+        }
       }
     } finally {
       await file.close();
