@@ -54,7 +54,7 @@ export function startBrowser(options: BrowserOptions): Browser {
       ...process.env,
       // What it writes when it crashes holds parts of the pages: it stays with the user's data.
       BREAKPAD_DUMP_LOCATION: join(options.profile, 'crashes'),
-      no_proxy: unproxiedHosts(),
+      no_proxy: unproxiedHosts(options.startPage),
     },
     // Ctrl+C in a terminal goes to the main process alone, which then closes things in order.
     detached: true,
@@ -221,9 +221,10 @@ const UNHEARD_HOSTS = [
 ];
 
 /** A proxy would look for them itself, whatever the rules for names say here. */
-function unproxiedHosts(): string {
+function unproxiedHosts(startPage: string): string {
   const { no_proxy, NO_PROXY } = process.env;
-  return [no_proxy || NO_PROXY, ...UNHEARD_HOSTS].filter(Boolean).join();
+  const hosts = [no_proxy || NO_PROXY, new URL(startPage).host, ...UNHEARD_HOSTS];
+  return hosts.filter(Boolean).join();
 }
 
 function browserArgs(options: BrowserOptions) {
