@@ -68,7 +68,7 @@ test('two friends race in a league, and one leaves it', async () => {
   const own = { code: service.leagues.create('kari', 'Surfers', 'Kari'), displayName: 'Kari' };
   await kari.evaluate((league) => orbelo.invoke('social:join', league), own);
   await kari.getByRole('button', { name: 'Progress', exact: true }).click();
-  await kari.getByRole('button', { name: 'Study Home' }).click();
+  await kari.getByRole('navigation').getByRole('button', { name: 'Study Home' }).click();
   await kari.getByRole('button', { name: 'Tidal crew' }).click();
   const leave = kari.getByRole('button', { name: 'Leave league' });
   await leave.press('Enter');
