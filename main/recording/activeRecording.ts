@@ -40,6 +40,7 @@ export interface ActiveRecording {
   continued: boolean;
 }
 
+const unwritten = new Set<'sound' | 'video'>();
 let active: ActiveRecording | null = null;
 let letGo = () => {};
 
@@ -52,9 +53,9 @@ export function setActiveRecording(recording: ActiveRecording | null): void {
   letGo();
   letGo = recording ? claimSession(recording.sessionId, 'recording') : () => {};
   active = recording;
+  // What was told of the last one says nothing about the next.
+  for (const part of unwritten) noteWrite(part, true);
 }
-
-const unwritten = new Set<'sound' | 'video'>();
 
 /** Tells the windows when parts of the recording can't be written, as on a full disk, and when all can again. */
 export function noteWrite(part: 'sound' | 'video', isWritten: boolean): void {
