@@ -6,7 +6,7 @@ import { BUILD } from '../../shared/build';
 import { currentEdition, type EditionId } from '../../shared/editions';
 import { failure } from '../../shared/failures';
 import { messageOf } from '../../shared/messageOf';
-import { feedFileName, signedText, UpdateFeed } from '../../shared/updateFeed';
+import type { UpdateFeed } from '../../shared/updateFeed';
 import type { Updater, UpdaterEvent } from '../index';
 import { app } from './app';
 import { installPackage } from './installPackage';
@@ -60,8 +60,8 @@ export function createUpdater(program: Program): Updater {
     },
     async check() {
       try {
-        const name = feedFileName(architecture());
-        const found = newerIn(await textOf(blocksOf(name, AbortSignal.timeout(FEED_MS))));
+        const name = (await feedFormat()).feedFileName(architecture());
+        const found = await newerIn(await textOf(blocksOf(name, AbortSignal.timeout(FEED_MS))));
         if (installation) return; // it needs the package that a newer offer would remove
         if (!found) return tell({ kind: 'none' });
         if (offer && found.version !== offer.version) {
@@ -101,15 +101,16 @@ export function createUpdater(program: Program): Updater {
   }
 
   /** What the feed offers, unless that is no newer than this program. */
-  function newerIn(feedText: string): UpdateFeed | null {
-    const feed = parseFeed(feedText);
+  async function newerIn(feedText: string): Promise<UpdateFeed | null> {
+    const feed = await parseFeed(feedText);
     if (!isNewer(feed.version, program.version)) return null;
-    if (!isSigned(feed)) throw failure('update-refused', `${feed.version} is not signed`);
+    if (!(await isSigned(feed))) throw failure('update-refused', `${feed.version} is not signed`);
     return feed;
   }
 
-  function isSigned(feed: UpdateFeed): boolean {
+  async function isSigned(feed: UpdateFeed): Promise<boolean> {
     if (!program.publicKey) return false;
+    const { signedText } = await feedFormat();
     const signed = Buffer.from(signedText(program.edition, feed));
     return verify(null, signed, program.publicKey, Buffer.from(feed.signature, 'base64'));
   }
@@ -154,7 +155,7 @@ export function createUpdater(program: Program): Updater {
 
   async function downloadedEarlier(): Promise<UpdateFeed | null> {
     try {
-      const feed = newerIn(await readFile(join(program.folder(), FEED_COPY), 'utf8'));
+      const feed = await newerIn(await readFile(join(program.folder(), FEED_COPY), 'utf8'));
       return feed && (await isWhole(feed)) ? feed : null;
     } catch {
       return null;
@@ -224,7 +225,13 @@ async function textOf(blocks: AsyncIterable<Uint8Array>): Promise<string> {
   return Buffer.concat(read).toString();
 }
 
-function parseFeed(feedText: string): UpdateFeed {
+/** Its schema takes long to load, which the first window can't wait for. */
+function feedFormat() {
+  return import('../../shared/updateFeed');
+}
+
+async function parseFeed(feedText: string): Promise<UpdateFeed> {
+  const { UpdateFeed } = await feedFormat();
   try {
     return UpdateFeed.parse(JSON.parse(feedText));
   } catch (error) {
