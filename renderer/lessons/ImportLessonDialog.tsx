@@ -56,7 +56,7 @@ export function ImportLessonDialog({
   return (
     <Dialog open={isShown} onOpenChange={() => isBusy || onClose()}>
       <DialogContent
-        className={styles.dialog}
+        className={`form-dialog ${styles.dialog}`}
         // It comes by itself: a press meant for what lay there before must not send it away.
         onInteractOutside={(event) => event.preventDefault()}
       >

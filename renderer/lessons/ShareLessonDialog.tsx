@@ -18,7 +18,7 @@ import {
 } from '../ui/Dialog';
 import { Label, Textarea } from '../ui/fields';
 import { Icon } from '../ui/Icon';
-import { ErrorLine, Progress } from '../ui/messages';
+import { ErrorLine, Progress, Warning } from '../ui/messages';
 import { Segmented } from '../ui/Segmented';
 import styles from './lessons.module.css';
 import { mergeRecipients } from './recipients';
@@ -44,7 +44,7 @@ export function ShareLessonDialog({
   const { share } = sharing;
   return (
     <Dialog open onOpenChange={() => share.state === 'sending' || onClose()}>
-      <DialogContent className={styles.dialog}>
+      <DialogContent className={`form-dialog ${styles.dialog}`}>
         <DialogHeader>
           <DialogTitle>{t('share.send.title')}</DialogTitle>
           <DialogDescription>{t('share.send.forLesson', { title })}</DialogDescription>
@@ -128,12 +128,7 @@ function ShareForm({
         <Icon name="lock" />
         {t('share.send.privacy')}
       </p>
-      {isSignedOut && (
-        <p className="banner" role="status">
-          <Icon name="alert" />
-          {t('share.send.errors.identity')}
-        </p>
-      )}
+      {isSignedOut && <Warning role="status">{t('share.send.errors.identity')}</Warning>}
       {share.state === 'sending' && (
         <div className={styles.progress}>
           <Progress

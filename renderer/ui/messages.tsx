@@ -14,6 +14,22 @@ export function ErrorLine({ children, below }: { children: ReactNode; below?: Re
   );
 }
 
+/** Something to know before going on, with what can be done about it. */
+export function Warning({
+  role = 'alert',
+  children,
+}: {
+  role?: 'alert' | 'status';
+  children: ReactNode;
+}) {
+  return (
+    <div className="banner" role={role}>
+      <Icon name="alert" />
+      {children}
+    </div>
+  );
+}
+
 /** An empty list: one sentence, and the button that fills the list. */
 export function Empty({ text, children }: { text: string; children?: ReactNode }) {
   return (

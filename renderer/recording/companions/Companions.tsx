@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { codeOf } from '../../../shared/failures';
 import { invoke } from '../../data/bridge';
 import { useStore } from '../../data/createStore';
-import { Button } from '../../ui/Button';
 import { lazily } from '../../ui/lazily';
 import { useRecording, useRecordingNotices } from '../context';
 import { unfiledLecture } from '../lecture/unfiledLecture';
@@ -81,33 +80,24 @@ export function Companions() {
             icon="alert"
             title={t('recording.unwrittenTitle')}
             text={t('recording.unwrittenBody')}
-          >
-            <Button variant="ghost" size="sm" onClick={notices.dismissUnwritten}>
-              {t('recording.dismiss')}
-            </Button>
-          </AlertToast>
+            onDismiss={notices.dismissUnwritten}
+          />
         )}
         {notices.videoMissing && (
           <AlertToast
             icon="video"
             title={t('recording.videoMissingTitle')}
             text={t('recording.videoMissingBody')}
-          >
-            <Button variant="ghost" size="sm" onClick={notices.dismissVideoMissing}>
-              {t('recording.dismiss')}
-            </Button>
-          </AlertToast>
+            onDismiss={notices.dismissVideoMissing}
+          />
         )}
         {unfiledCourse && (
           <AlertToast
             icon="folder"
             title={t('studyYoutube.unfiledTitle', { course: unfiledCourse })}
             text={t('studyYoutube.unfiledBody')}
-          >
-            <Button variant="ghost" size="sm" onClick={() => unfiledLecture.set(null)}>
-              {t('recording.dismiss')}
-            </Button>
-          </AlertToast>
+            onDismiss={() => unfiledLecture.set(null)}
+          />
         )}
       </div>
       {recording.recording && sessionInfo?.camera && !selfView.hidden && (

@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../ui/Button';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../ui/Select';
 import type { Recording } from '../useRecordingControl';
 import { AlertToast } from './AlertToast';
@@ -27,6 +26,7 @@ export function SilenceWarningOverlay({
       icon="mic"
       title={t('recording.micSilentTitle')}
       text={t('recording.micSilentBody', { seconds: SILENCE_WATCH_SEC })}
+      onDismiss={watchdog.dismiss}
     >
       <Select value={recording.selectedDeviceId || DEFAULT} onValueChange={choose}>
         <SelectTrigger size="sm" aria-label={t('recording.inputDevice')}>
@@ -41,9 +41,6 @@ export function SilenceWarningOverlay({
           ))}
         </SelectContent>
       </Select>
-      <Button variant="ghost" size="sm" onClick={watchdog.dismiss}>
-        {t('recording.dismiss')}
-      </Button>
     </AlertToast>
   );
 }

@@ -19,7 +19,7 @@ import {
 import { Input } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
-import { ErrorLine } from '../../ui/messages';
+import { ErrorLine, Warning } from '../../ui/messages';
 import styles from './ImportYoutubeDialog.module.css';
 import { type ImportOutcome, type LectureImportMode, useLectureImport } from './useLectureImport';
 
@@ -71,7 +71,7 @@ export function ImportYoutubeDialog({
         if (!isBusy) onOpenChange(next);
       }}
     >
-      <DialogContent className={dialogStyles.dialog}>
+      <DialogContent className={`form-dialog ${dialogStyles.dialog}`}>
         <DialogHeader>
           <DialogTitle>{t('studyYoutube.title')}</DialogTitle>
           <DialogDescription>{t(MODES[mode].subtitle)}</DialogDescription>
@@ -171,31 +171,24 @@ function Problem({
   const { openSettings } = useNavigate();
   if (outcome.state === 'no-link') return <ErrorLine>{t('studyYoutube.invalidUrl')}</ErrorLine>;
   if (outcome.state === 'empty') {
-    return (
-      <p className="banner" role="alert">
-        <Icon name="alert" />
-        {t('gamification.add.emptyResult')}
-      </p>
-    );
+    return <Warning>{t('gamification.add.emptyResult')}</Warning>;
   }
   if (outcome.state === 'done') return null;
   if (outcome.state === 'not-started') return <FailureLine of={startError} {...{ otherwise }} />;
   const code = codeOf(outcome.failure);
   if (code === 'youtube-no-captions') {
     return (
-      <div className="banner" role="alert">
-        <Icon name="alert" />
+      <Warning>
         {t('studyYoutube.noCaptions')}
         <Button variant="secondary" size="sm" onClick={onRecordInstead}>
           {t('studyYoutube.recordInstead')}
         </Button>
-      </div>
+      </Warning>
     );
   }
   if (code === 'no-llm') {
     return (
-      <div className="banner" role="alert">
-        <Icon name="alert" />
+      <Warning>
         {t('studyYoutube.noLlm')}
         <Button
           variant="secondary"
@@ -207,7 +200,7 @@ function Problem({
         >
           {t('gamification.add.openSettings')}
         </Button>
-      </div>
+      </Warning>
     );
   }
   return <FailureLine of={outcome.failure} otherwise={otherwise} />;

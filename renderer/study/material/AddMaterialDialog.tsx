@@ -21,6 +21,7 @@ import {
 import { Input, Label, Textarea } from '../../ui/fields';
 import { Icon } from '../../ui/Icon';
 import type { IconName } from '../../ui/icons';
+import { Warning } from '../../ui/messages';
 import { Segmented } from '../../ui/Segmented';
 import { DeckReady } from './DeckReady';
 import styles from './dialogs.module.css';
@@ -67,7 +68,7 @@ export function AddMaterialDialog({
   }, [open]);
   return (
     <Dialog open={open} onOpenChange={close}>
-      <DialogContent className={styles.dialog}>
+      <DialogContent className={`form-dialog ${styles.dialog}`}>
         <DialogHeader>
           <DialogTitle>{t('gamification.add.title')}</DialogTitle>
           <DialogDescription>{t('gamification.add.subtitle')}</DialogDescription>
@@ -152,12 +153,7 @@ function MaterialForm({
       {outcome?.state === 'failed' && (
         <FailureLine of={outcome.failure} otherwise="gamification.add.errorGeneric" />
       )}
-      {outcome?.state === 'empty' && (
-        <p className="banner" role="alert">
-          <Icon name="alert" />
-          {t('gamification.add.emptyResult')}
-        </p>
-      )}
+      {outcome?.state === 'empty' && <Warning>{t('gamification.add.emptyResult')}</Warning>}
       <DialogFooter>
         <div className={styles.ways}>
           <Button

@@ -26,7 +26,7 @@ export function NewCardDialog({
   const { t } = useTranslation();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent className={styles.dialog} aria-describedby={undefined}>
+      <DialogContent className={`form-dialog ${styles.dialog}`} aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>{t('study.newCard.title')}</DialogTitle>
         </DialogHeader>
