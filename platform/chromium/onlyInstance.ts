@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import {
   existsSync,
   mkdirSync,
@@ -31,7 +32,7 @@ export async function becomeOnlyInstance(userData: string, handOver: HandOver): 
   const lock = join(userData, 'instance.lock');
   if (lockFile(lock)) return true;
   const startedAt = Date.now();
-  const left = join(handOverFolder(userData), `${startedAt}-${process.pid}`);
+  const left = join(handOverFolder(userData), `${startedAt}-${randomUUID()}`);
   try {
     writeFileSync(`${left}.tmp`, JSON.stringify(handOver));
     renameSync(`${left}.tmp`, `${left}.json`);
